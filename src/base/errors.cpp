@@ -1,0 +1,7 @@
+#include "base/errors.h"
+
+namespace ecg {
+
+void RaiseRangeError() { throw RangeError(); }
+
+}  // namespace ecg

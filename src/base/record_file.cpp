@@ -1,0 +1,63 @@
+#include "base/record_file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <utility>
+
+namespace ecg {
+
+IoResult BinaryFile::Open(const std::string& path) {
+  Close();
+  descriptor_ = open(path.c_str(), O_RDWR | O_CLOEXEC);
+  if (descriptor_ >= 0) return IoResult::kOk;
+  return errno == ENOENT || errno == ENOTDIR ? IoResult::kNotFound : IoResult::kNotAccessible;
+}
+
+IoResult BinaryFile::Create(const std::string& path) {
+  Close();
+  descriptor_ = open(path.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+  return descriptor_ >= 0 ? IoResult::kOk : IoResult::kNotAccessible;
+}
+
+IoResult BinaryFile::Read(void* memory, std::size_t size) {
+  auto* next = static_cast<char*>(memory);
+  while (size > 0) {
+    const ssize_t count = read(descriptor_, next, size);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) return IoResult::kReadFailed;
+    next += count;
+    size -= static_cast<std::size_t>(count);
+  }
+  return IoResult::kOk;
+}
+
+IoResult BinaryFile::Write(const void* memory, std::size_t size) {
+  const auto* next = static_cast<const char*>(memory);
+  while (size > 0) {
+    const ssize_t count = write(descriptor_, next, size);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) return IoResult::kWriteFailed;
+    next += count;
+    size -= static_cast<std::size_t>(count);
+  }
+  return IoResult::kOk;
+}
+
+IoResult BinaryFile::Seek(std::int64_t position) {
+  return lseek(descriptor_, static_cast<off_t>(position), SEEK_SET) < 0 ? IoResult::kReadFailed : IoResult::kOk;
+}
+
+std::int64_t BinaryFile::Size() const {
+  struct stat status {};
+  return fstat(descriptor_, &status) == 0 ? status.st_size : 0;
+}
+
+IoResult BinaryFile::Close() {
+  if (descriptor_ < 0) return IoResult::kOk;
+  return close(std::exchange(descriptor_, -1)) == 0 ? IoResult::kOk : IoResult::kWriteFailed;
+}
+
+}  // namespace ecg

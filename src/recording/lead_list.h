@@ -1,0 +1,33 @@
+#pragma once
+
+#include "base/numbers.h"
+#include "base/recorded.h"
+#include "base/table.h"
+
+namespace ecg {
+
+// Leads have fixed numbers: 1 to 6 are I, II, III, aVR, aVL and aVF, 7 to 12 are V1 to V6. Tables of the analysis of
+// the ECG at rest are indexed by lead number, those of the monitoring by the lead's position in LeadList.
+
+inline constexpr int kMaxLeads = 12;
+inline constexpr int kLeadAvl = 5;
+inline constexpr int kLeadAvf = 6;
+inline constexpr int kLeadV1 = 7;
+inline constexpr int kLeadV2 = 8;
+inline constexpr int kLeadV5 = 11;
+
+/// Number of leads that the recorder delivers, 1..12, unusable ones included.
+RECORDED(Byte) RecordedLeadCount;
+/// Number of leads under analysis: the used entries of LeadList.
+RECORDED(SmallInt) LeadCount;
+/// Lead numbers in the order of the analysis; 0 = empty. Entries beyond LeadCount keep old numbers: never search the
+/// whole list.
+RECORDED(Table<SmallInt, 1, kMaxLeads>) LeadList;
+/// LeadList before unusable leads were taken out.
+RECORDED(Table<SmallInt, 1, kMaxLeads>) LeadListCopy;
+/// For each position of LeadList its position before unusable leads were taken out.
+RECORDED(Table<Byte, 1, kMaxLeads>) LeadIndexMap;
+/// 1 when at least one unusable lead was taken out.
+RECORDED(Byte) LeadsExcluded;
+
+}  // namespace ecg
