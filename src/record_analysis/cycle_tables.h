@@ -139,7 +139,8 @@ RECORDED(Byte) IrregularRRFlag;
 RECORDED(Byte) ValidationRound;
 RECORDED(Byte) ValidationStage;
 
-/// Ventricular-type cycles: 0 = none, 1 = a cycle of another QRS form was found. The grading of extrasystoles refines it.
+/// Ventricular-type cycles: 0 = none, 1 = a cycle of another QRS form was found. The grading of extrasystoles refines
+/// it.
 RECORDED(Byte) EctopyState;
 
 // ---- Search in one lead

@@ -10,6 +10,8 @@ namespace ecg {
 // the ECG at rest are indexed by lead number, those of the monitoring by the lead's position in LeadList.
 
 inline constexpr int kMaxLeads = 12;
+inline constexpr int kLeadI = 1;
+inline constexpr int kLeadAvr = 4;
 inline constexpr int kLeadAvl = 5;
 inline constexpr int kLeadAvf = 6;
 inline constexpr int kLeadV1 = 7;
@@ -29,5 +31,16 @@ RECORDED(Table<SmallInt, 1, kMaxLeads>) LeadListCopy;
 RECORDED(Table<Byte, 1, kMaxLeads>) LeadIndexMap;
 /// 1 when at least one unusable lead was taken out.
 RECORDED(Byte) LeadsExcluded;
+/// Number of leads that the file of the ECG at rest holds. With 6 leads or more these are I, II and the chest leads:
+/// the other limb leads follow from I and II.
+RECORDED(SmallInt) StoredLeadCount;
+
+/// Sets the numbers of leads, and LeadList to the leads that a recorder of so many leads (1..12) has. With 7 to 11
+/// leads the description of the recording has listed them already.
+void ListRecordedLeads(int lead_count);
+
+/// Takes the leads that are marked as unusable (BadLeadFlags) out of LeadList, which holds all RecordedLeadCount leads
+/// of the recorder before.
+void ExcludeBadLeads();
 
 }  // namespace ecg

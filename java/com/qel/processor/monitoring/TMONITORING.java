@@ -1,0 +1,43 @@
+package com.qel.processor.monitoring;
+
+/**
+ * The monitoring library as a Java host calls it: {@link #Initialize} once for a recording, then {@link #AddPortion} for
+ * each new piece of signal, then {@link #Finalize}. One thread at a time; there is one recording in a process.
+ *
+ * <p>Signal is signed 16-bit little-endian samples in microvolts, 250 a second, the leads of a moment one after another.
+ */
+public class TMONITORING {
+    static {
+        System.loadLibrary("qelmonitoringprocessor");
+    }
+
+    /**
+     * Starts a recording.
+     *
+     * @param path working directory of the recording (UTF-8), with the description that the recorder left there
+     * @param data the first 10 seconds of signal: the ECG at rest that all later beats are compared with
+     * @return a JSON object (UTF-8) whose "exitcode" is "0" when monitoring has started; null when the recording's
+     *     description or header can't be read
+     */
+    public native byte[] Initialize(byte[] path, byte[] data);
+
+    /**
+     * Adds new signal and returns the state of the recording.
+     *
+     * @param portion at least 100 moments; a second or a few at a time
+     * @param settings a JSON object (UTF-8) with the number "stLevel": the ST change in millimetres to report
+     * @return a JSON object (UTF-8) with heart rate, intervals, counts, ST levels and conclusions; with a member "LOG"
+     *     (Base64) when the portion could not be processed
+     */
+    public native byte[] AddPortion(byte[] portion, byte[] settings);
+
+    public native void Finalize();
+
+    /** What the library does: a Russian sentence in UTF-8, encoded as Base64. */
+    public native byte[] getDescription();
+
+    public native int getVersion();
+
+    /** Returns a + b: a host's quickest check that the library answers. */
+    public native int summ(int a, int b);
+}

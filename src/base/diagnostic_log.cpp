@@ -1,0 +1,77 @@
+#include "base/diagnostic_log.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+
+#include "base/record_file.h"
+
+namespace ecg {
+namespace {
+
+constexpr int kMaxLines = 1000;
+constexpr std::string_view kVersionMark = " monitorind ver20230410 ";
+
+/// Replaces a file at one stroke: neither a full disk nor a crash costs what it held.
+void ReplaceFile(const std::string& path, std::string_view text) {
+  const std::string new_path = path + ".new";
+  BinaryFile file;
+  const bool written = file.Create(new_path) == IoResult::kOk &&
+                       file.Write(text.data(), text.size()) == IoResult::kOk && file.Close() == IoResult::kOk;
+  if (!written || std::rename(new_path.c_str(), path.c_str()) != 0) std::remove(new_path.c_str());
+}
+
+}  // namespace
+
+std::string LogFileName;
+std::unique_ptr<TMyLog> ActiveLog;
+
+TMyLog::TMyLog() noexcept {
+  try {
+    if (LogFileName.empty()) LogFileName = std::filesystem::current_path() / "log" / "monitoring.log";
+    std::error_code ignored;
+    std::filesystem::create_directory(std::filesystem::path(LogFileName).parent_path(), ignored);
+    std::ifstream file(LogFileName);
+    for (std::string line; line_count_ < kMaxLines && std::getline(file, line); ++line_count_) text_ += line + '\n';
+  } catch (const std::exception&) {
+    // The log starts with what could be read.
+  }
+}
+
+void TMyLog::Add(std::string_view line) noexcept {
+  try {
+    std::string entry(line);
+    std::replace_if(
+        entry.begin(), entry.end(), [](char c) { return c == '\n' || c == '\r'; }, ' ');
+    text_.insert(0, entry + '\n');
+    for (++line_count_; line_count_ > kMaxLines; --line_count_) text_.resize(text_.rfind('\n', text_.size() - 2) + 1);
+    ReplaceFile(LogFileName, text_);
+  } catch (const std::exception&) {
+    // Without memory for it the line is lost.
+  }
+}
+
+std::string LogTimeText(const std::tm& time) {
+  std::array<char, 100> text;
+  std::snprintf(text.data(), text.size(), "%d-%d-%02d", time.tm_mday, time.tm_mon + 1, time.tm_year % 100);
+  std::string result = text.data();
+  if (time.tm_hour == 0 && time.tm_min == 0 && time.tm_sec == 0) return result;
+  std::snprintf(text.data(), text.size(), " %02d:%02d:%02d", time.tm_hour, time.tm_min, time.tm_sec);
+  return result + text.data();
+}
+
+void WriteLog(std::string_view message, std::string_view subject) noexcept {
+  if (ActiveLog == nullptr) return;
+  try {
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    localtime_r(&now, &local);
+    ActiveLog->Add(LogTimeText(local).append(kVersionMark).append(message).append(subject));
+  } catch (const std::exception&) {
+    // Without memory for it the line is lost.
+  }
+}
+
+}  // namespace ecg

@@ -1,0 +1,7 @@
+#include "conclusions/rule_base.h"
+
+namespace ecg {
+
+void LoadRules() {}
+
+}  // namespace ecg

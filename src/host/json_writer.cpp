@@ -1,0 +1,52 @@
+#include "host/json_writer.h"
+
+#include "base/number_text.h"
+
+namespace ecg {
+namespace {
+
+void AppendEscaped(std::string& json, std::string_view text) {
+  constexpr std::string_view kHexDigits = "0123456789abcdef";
+  for (const char c : text) {
+    const auto code = static_cast<unsigned char>(c);
+    if (code < 0x20) {
+      json += "\\u00";
+      json += kHexDigits[code >> 4];
+      json += kHexDigits[code & 0xFU];
+      continue;
+    }
+    if (c == '"' || c == '\\') json += '\\';
+    json += c;
+  }
+}
+
+}  // namespace
+
+void JsonWriter::Open(std::string_view name) {
+  AddName(name);
+  Open();
+}
+
+void JsonWriter::Close() { text_ += text_.back() == '{' ? "}" : " }"; }
+
+void JsonWriter::Add(std::string_view name, std::string_view text) {
+  AddName(name);
+  text_ += '"';
+  AppendEscaped(text_, text);
+  text_ += '"';
+}
+
+void JsonWriter::Add(std::string_view name, int number) {
+  AddName(name);
+  text_ += '"';
+  AppendNumber(text_, number);
+  text_ += '"';
+}
+
+void JsonWriter::AddName(std::string_view name) {
+  text_ += text_.back() == '{' ? " \"" : ", \"";
+  text_ += name;
+  text_ += "\" : ";
+}
+
+}  // namespace ecg

@@ -1,0 +1,129 @@
+#include "host/portion_intake.h"
+
+#include <charconv>
+#include <cmath>
+#include <cstdint>
+#include <cstring>
+#include <nlohmann/json.hpp>
+
+#include "base/diagnostic_log.h"
+#include "base/errors.h"
+#include "host/answers.h"
+#include "monitoring/complex_window.h"
+#include "monitoring/lead_wave_slots.h"
+#include "recording/lead_list.h"
+#include "recording/patient_info.h"
+#include "recording/recorder_constants.h"
+#include "recording/signal_window.h"
+
+namespace ecg {
+namespace {
+
+/// So much of the signal before the window stays readable when the window moves.
+constexpr int kKeptSamples = 1000;
+constexpr int kFramesPerAnalysis = 100;
+/// Raw samples in a unit of the signal window.
+constexpr int kRawPerUnit = 10;
+
+/// The number in a text, or not-a-number.
+double ParseNumber(const std::string& text) {
+  double number = 0;
+  const char* const end = text.data() + text.size();
+  const auto [stop, error] = std::from_chars(text.data(), end, number);
+  return error == std::errc{} && stop == end ? number : std::nan("");
+}
+
+void MoveWindow() {
+  const int distance = PortionLength;
+  ++WindowNumber;
+  WindowOffset = (WindowNumber - 1) * distance;
+  WindowWriteIndex -= distance;
+  for (auto* window : {&PortionSignalWindow, &ReceivedSignalWindow}) {
+    for (WindowSignal& signal : *window) {
+      for (int i = -kKeptSamples; i <= WindowWriteIndex; ++i) signal[i] = signal[i + distance];
+    }
+  }
+  WindowMovedFlag = 1;
+  WindowShiftFlag = 0;
+}
+
+/// The analysis handles one complex at a time. With a fast heart, or after portions that left frames over, complexes
+/// that were already found wait for their turn.
+bool AnalysisIsBehind() { return WindowWriteIndex - ComplexWindow[1].Onset > Dur4000 && HasWaitingWaveSlot(); }
+
+void AnalyzeNewFrames(const std::function<void()>& analyze) {
+  constexpr int kMaxExtraCalls = 3;
+  try {
+    analyze();
+    for (int i = 0; i < kMaxExtraCalls && AnalysisIsBehind(); ++i) analyze();
+  } catch (const std::exception& error) {
+    WriteLog("Exception on RRst: ", error.what());
+  }
+}
+
+int SampleAt(std::string_view portion, std::size_t index) {
+  std::int16_t sample = 0;
+  std::memcpy(&sample, portion.data() + index * sizeof sample, sizeof sample);
+  return sample / kRawPerUnit;
+}
+
+/// Appends the samples to the window. Every portion starts with the first lead.
+void StoreSamples(std::string_view portion, const std::function<void()>& analyze) {
+  const int lead_count = PacientInfo.LeadsCount;
+  if (lead_count < 1 || lead_count > kMaxLeads) RaiseRangeError();
+  Table<int, 1, kMaxLeads> rows{};
+  for (int lead = 1; lead <= lead_count; ++lead) rows[lead] = RowOfLead(lead);
+
+  int lead = 0;
+  int new_frames = 0;
+  for (std::size_t i = 0; i < portion.size() / sizeof(std::int16_t); ++i) {
+    lead = lead % lead_count + 1;
+    if (lead == 1) {
+      if (WindowWriteIndex >= kLastWindowPosition) RaiseRangeError();
+      ++WindowWriteIndex;
+    }
+    if (const int row = rows[lead]; row > 0) {
+      const int sample = SampleAt(portion, i);
+      PortionSignalWindow[row][WindowWriteIndex] = sample;
+      ReceivedSignalWindow[row][WindowWriteIndex] = sample;
+    }
+    if (lead == lead_count && ++new_frames == kFramesPerAnalysis) {
+      AnalyzeNewFrames(analyze);
+      new_frames = 0;
+    }
+  }
+}
+
+}  // namespace
+
+int PortionCounter = 0;
+
+int ReadStLevel(std::string_view settings) {
+  nlohmann::json document;
+  try {
+    document = nlohmann::json::parse(settings);
+  } catch (const nlohmann::json::exception& error) {
+    WriteLog("Exception On:j s := GetJSON(Str_ms.DataString, True);", error.what());
+    return 0;
+  }
+
+  const auto value = document.find("stLevel");
+  if (value == document.end() || value->is_null() || value->is_structured()) throw Error("stLevel is missing");
+  const double millimetres = value->is_string()   ? ParseNumber(value->get_ref<const std::string&>())
+                             : value->is_number() ? value->get<double>()
+                                                  : std::nan("");
+  const double level = std::trunc(millimetres * 10);
+  return level >= 0 && level <= 255 ? static_cast<int>(level) : 0;
+}
+
+std::string ReceivePortion(std::string_view portion, int st_level, const std::function<void()>& analyze) {
+  WriteLog("portionindex: ", std::to_string(PortionCounter));
+  if (MonitoringReady == 0) throw Error("the recording is not started");
+
+  StLevelMode = st_level > 10 ? 2 : st_level > 0 ? 1 : 0;
+  if (WindowShiftFlag != 0) MoveWindow();
+  StoreSamples(portion, analyze);
+  return BuildPortionAnswer();
+}
+
+}  // namespace ecg

@@ -1,0 +1,155 @@
+#include "host/recording_start.h"
+
+#include <exception>
+#include <filesystem>
+#include <system_error>
+
+#include "base/diagnostic_log.h"
+#include "base/errors.h"
+#include "base/record_file.h"
+#include "conclusions/rule_base.h"
+#include "host/answers.h"
+#include "recording/answer_state.h"
+#include "recording/ini_file.h"
+#include "recording/lead_list.h"
+#include "recording/monitoring_result.h"
+#include "recording/monitoring_start.h"
+#include "recording/patient_info.h"
+#include "recording/processing_options.h"
+#include "recording/recorder_constants.h"
+#include "recording/rest_ecg.h"
+#include "recording/signal_window.h"
+#include "recording/start_pass.h"
+#include "recording/working_files.h"
+
+namespace ecg {
+namespace {
+
+constexpr std::string_view kDescriptionFile = "Pacient.dta";
+
+// ---- Directories and rules
+
+/// Blanks and control characters around the path don't count, and the backslash that a host may end it with is a slash.
+std::string DirectoryOf(std::string_view path) {
+  const auto is_blank = [](char c) { return static_cast<unsigned char>(c) <= ' '; };
+  while (!path.empty() && is_blank(path.front())) path.remove_prefix(1);
+  while (!path.empty() && is_blank(path.back())) path.remove_suffix(1);
+  std::string directory(path);
+  if (directory.ends_with('\\')) directory.back() = '/';
+  if (!directory.ends_with('/')) directory += '/';
+  return directory;
+}
+
+void LoadRuleBase() {
+  std::error_code unknown_directory;
+  RuleDirectory = std::filesystem::current_path(unknown_directory).string() + "/us/";
+  WriteLog("Path2:", RuleDirectory);
+  LoadRules();
+  WriteLog("Usloaded");
+}
+
+// ---- What the recorder has left, and the initial signal
+
+bool ReadDescription() {
+  try {
+    LoadPacientInfo(WorkDirectory);
+  } catch (const std::exception&) {
+    WriteLog("PacientInfo NOT Loaded path:", WorkDirectory);
+    return false;
+  }
+  WriteLog("PacientInfoLoaded");
+  return true;
+}
+
+bool ReadHeader() {
+  const bool loaded = LoadHolDta() == IoResult::kOk;
+  WriteLog(loaded ? "HolDtaLoaded" : "HolDta NOT Loaded");
+  return loaded;
+}
+
+void SaveInitialSignal(std::string_view data) {
+  BinaryFile file;
+  IoResult result = file.Create(WorkDirectory + "ms.dta");
+  if (result == IoResult::kOk) result = file.Write(data.data(), data.size());
+  if (result == IoResult::kOk) result = file.Close();
+  if (result != IoResult::kOk) throw Error(std::string(IoErrorText(result)) + WorkDirectory + "ms.dta");
+}
+
+bool SaveRestEcgOf(std::string_view data) {
+  const int described = PacientInfo.LeadsCount;
+  const int lead_count = described >= 1 && described <= kMaxLeads ? described : 3;
+  const bool saved = SaveRestEcg(RestEcgFromSignal(data, lead_count), lead_count) == IoResult::kOk;
+  WriteLog(saved ? "ECGAtRestSaved" : "ECGAtRest NOT Saved");
+  return saved;
+}
+
+/// Notes in the description that there is an ECG at rest now. An older recorder leaves another kind of description:
+/// a new file with nothing but this note would take its place and be no description at all.
+void DescribeRestEcg() {
+  const std::string path = WorkDirectory + std::string(kDescriptionFile);
+  std::error_code error;
+  if (std::filesystem::exists(path, error)) IniFile(path).Write("Common", "ECGAtRestFlag", "1");
+  LoadPacientInfo(WorkDirectory);
+}
+
+// ---- Analysis
+
+/// Makes the ECG at rest the record under analysis. Result: whether there is anything to analyse.
+bool PrepareRestEcg() {
+  if (!OpenRecordFiles()) return false;
+  HolHeader.BlockCount = 0;
+  HolHeader.ProcessedFlag = 0;
+
+  for (int lead = 1; lead <= kMaxLeads; ++lead) LeadList[lead] = lead;
+  ExcludeBadLeads();
+  LoadRestEcg();
+  return FileOpenError != kRestEcgMissing && AbortFlag == 0 && LeadCount > 0;
+}
+
+void AnalyzeRestEcg() {
+  if (PrepareRestEcg()) {
+    Nac_hol(0, 0, 0);
+  } else {
+    AbortFlag = 1;
+  }
+}
+
+void StartMonitoring() {
+  WindowNumber = 1;
+  CopyStartTemplates();
+  StartSession();
+  ResetPortionResults();
+
+  const int length = MonitoringResult.StartComplexLength;
+  AverageQrsPoints = length > 0 ? length : MonitoringResult.StartComplexLengthChanged;
+}
+
+}  // namespace
+
+std::string InitializeRecording(const std::string& path, std::string_view data) {
+  ResetRecordedData();
+  OnlineMode = 2;
+  WriteLog("initializePrikrovat ");
+  LoadRuleBase();
+
+  WorkDirectory = DirectoryOf(path);
+  if (!ReadDescription() || !ReadHeader()) return "";
+  SaveInitialSignal(data);
+  if (!SaveRestEcgOf(data)) return "";
+  DescribeRestEcg();
+
+  AnalyzeRestEcg();
+  // The signal of the monitoring has 250 samples a second, whatever the description says of the recorder.
+  PortionLength = 7500;
+  if (AbortFlag == 0) {
+    StartMonitoring();
+  } else {
+    WriteLog("Patol=", std::to_string(AbortFlag));
+  }
+
+  std::string answer = BuildStartAnswer();
+  MonitoringReady = AbortFlag == 0;
+  return answer;
+}
+
+}  // namespace ecg

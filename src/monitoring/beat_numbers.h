@@ -1,0 +1,26 @@
+#pragma once
+
+#include "base/numbers.h"
+#include "base/recorded.h"
+
+namespace ecg {
+
+// The beats that the monitoring is working on, as indices of the per-beat tables. Their complexes are the entries of
+// ComplexWindow: a beat is counted when the next complex after it is found, and analysed one beat later, when the
+// interval behind it is known.
+
+/// Number of counted beats: the beat of complex 1.
+RECORDED(Integer) BeatCount;
+/// The beat under analysis (complex 2): BeatCount - 1. It starts at 1, though no beat is counted yet.
+RECORDED(StartsAt<Integer, 1>) CurrentBeat;
+/// The beats of complexes 3 and 4: BeatCount - 2 and BeatCount - 3. Below 1 there is no such beat.
+RECORDED(Integer) PreviousBeat;
+RECORDED(Integer) SecondPreviousBeat;
+/// The beat that the candidate (complex 0) would become: BeatCount + 1.
+RECORDED(Integer) NextBeat;
+
+/// The recorder's lists of false beats, HolHeader.HeaderMarks and SecondHeaderMarks: their next entries.
+RECORDED(StartsAt<SmallInt, 1>) HeaderMarkIndex;
+RECORDED(StartsAt<SmallInt, 1>) SecondHeaderMarkIndex;
+
+}  // namespace ecg

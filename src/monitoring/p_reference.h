@@ -1,0 +1,61 @@
+#pragma once
+
+#include "base/numbers.h"
+#include "base/recorded.h"
+#include "base/table.h"
+#include "recording/lead_list.h"
+
+namespace ecg {
+
+// What a P wave looks like: up to three kinds, each known by its PQ and by its shape in every lead. They tell whether a
+// beat begins in the sinus node, elsewhere in the atria or without any P wave.
+
+// The P types. CurrentPType (start_references.h) is that of the present rhythm.
+inline constexpr int kSinusP = 1;      ///< upright
+inline constexpr int kLowAtrialP = 2;  ///< inverted
+inline constexpr int kOtherAtrialP = 3;
+
+/// One P type. Leads are positions in LeadList, amplitudes are in signal units, intervals and durations in samples.
+struct PReference {
+  /// 0 = the type isn't known yet.
+  SmallInt RefPQ;
+  SmallInt RefPDuration;
+  /// 1 = the lead's values are known.
+  Table<SmallInt, 1, kMaxLeads> RefLeadValid;
+  /// Height of the positive phase, depth of the negative phase, and both together.
+  Table<SmallInt, 1, kMaxLeads> RefPositive;
+  Table<SmallInt, 1, kMaxLeads> RefNegative;
+  Table<SmallInt, 1, kMaxLeads> RefSwing;
+  /// The unrounded means behind the first two.
+  Table<Single, 1, kMaxLeads> RefPositiveMean;
+  Table<Single, 1, kMaxLeads> RefNegativeMean;
+  /// The first two summed over the known leads.
+  SmallInt RefPositiveSum;
+  SmallInt RefNegativeSum;
+  /// How far the phases have moved in the type's own direction, and the middle between that and the saved copy: up to
+  /// there the type may follow the beats towards another one.
+  Table<SmallInt, 1, kMaxLeads> RefPositiveExtreme;
+  Table<SmallInt, 1, kMaxLeads> RefNegativeExtreme;
+  Table<SmallInt, 1, kMaxLeads> RefPositiveMid;
+  Table<SmallInt, 1, kMaxLeads> RefNegativeMid;
+  Table<SmallInt, 1, kMaxLeads> RefLeadPDuration;
+  /// How regularly the P wave has two humps, 0..10.
+  Table<SmallInt, 1, kMaxLeads> RefNotchVotes;
+};
+
+using PReferences = Table<PReference, 1, 3>;
+
+/// The types as the beats show them now.
+RECORDED(PReferences) PReferenceTable;
+/// The types as they were at the start of the monitoring, or when a later one became the current type.
+RECORDED(PReferences) PReferenceCopy;
+
+/// Number of types that were learnt. With 3 no further one is.
+RECORDED(StartsAt<SmallInt, 1>) LearnedPTypeCount;
+/// The type that is to be saved in PReferenceCopy at the next change of type, when PendingCopyFlag is 1.
+RECORDED(StartsAt<SmallInt, 1>) PendingCopyType;
+RECORDED(Byte) PendingCopyFlag;
+/// Number of beats that follow a regular train of atrial waves.
+RECORDED(Integer) AtrialTrainBeatCount;
+
+}  // namespace ecg

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "base/numbers.h"
+#include "base/recorded.h"
+
+namespace ecg {
+
+// From where, and from which state, a pass over the stored beats of a recording starts.
+
+/// First beat, and first and last 30-second block. The last one is that of the header of the recording: 0 during
+/// monitoring.
+RECORDED(StartsAt<Integer, 1>) PassStartBeat;
+RECORDED(StartsAt<SmallInt, 1>) PassStartBlock;
+RECORDED(SmallInt) PassEndBlock;
+/// The rhythm there (as in RhythmMarks) and the beat at which it began.
+RECORDED(SmallInt) PassStartRhythm;
+RECORDED(StartsAt<Integer, 1>) StoredMarkBeat;
+/// The rhythm before that one, and its beat.
+RECORDED(SmallInt) PreviousRhythm;
+RECORDED(Integer) PreviousRhythmBeat;
+/// ConductionCode and AtrialState there.
+RECORDED(SmallInt) PassStartConduction;
+RECORDED(SmallInt) PassStartPacedState;
+
+}  // namespace ecg

@@ -1,0 +1,96 @@
+#include "record_analysis/lead_walks.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace ecg {
+namespace {
+
+float Slope(int height, int samples) {
+  return samples > 0 ? static_cast<float>(height) / static_cast<float>(samples) : 0.0F;
+}
+
+int BendBefore(int position) { return position > 5 ? Bend(position) : 0; }
+int BendBehind(int position) { return position < AnalysisLimit - 5 ? Bend(position) : 0; }
+
+/// Walks up or down a flank while the next sample is nearer to the level. `side` is 1 for a peak, -1 for a trough.
+int FindOnFlank(int from, int direction, int extreme, int level, int side, OnTie on_tie) {
+  int i = from;
+  while (direction * (extreme - i) > 1) {
+    const int missing = side * (level - LeadWorkSignal[i]);
+    const int beyond = side * (LeadWorkSignal[i + direction] - level);
+    if (missing <= 0 || beyond > missing || (beyond == missing && on_tie == OnTie::kOuter)) break;
+    i += direction;
+  }
+  return i;
+}
+
+int WidthOfWave(int left, int right, int extreme, int level, int side, OnTie on_tie) {
+  return FindOnFlank(right, -1, extreme, level, side, on_tie) - FindOnFlank(left, 1, extreme, level, side, on_tie);
+}
+
+}  // namespace
+
+int StepDown(int position) {
+  if (Fall(position, position + 1) > 0) return 1;
+  if (Fall(position, position + 2) > 1) return 2;
+  if (Fall(position, position + 3) > 5) return 3;
+  return 0;
+}
+
+int StepDownOverNotch(int position) {
+  const bool falls = Fall(position, position + 5) > 6 || Fall(position, position + 7) > 10;
+  return falls ? 5 : 0;
+}
+
+int StepUp(int position) {
+  if (Rise(position, position + 1) > 2) return 1;
+  if (Rise(position, position + 2) > 3) return 2;
+  if (Rise(position, position + 3) > 5) return 3;
+  return 0;
+}
+
+int StepToEnd(int position, int onset) {
+  const int end = position;
+  if (const int step = StepUp(end)) return step;
+
+  if (end > AnalysisLimit - 6 || Rise(onset, end + 5) > 10) return 0;
+  if (Rise(end, end + 5) > 6) return 5;
+
+  if (end > AnalysisLimit - 16 || Rise(onset, end + 10) > 0) return 0;
+  if (Rise(end, end + 10) > 10 && Rise(end + 5, end + 10) > 7) return 5;
+
+  if (Rise(onset, end + 15) > 0) return 0;
+  if (Rise(end, end + 15) > 15 && (Rise(end + 10, end + 15) > 10 || Rise(end + 5, end + 15) > 20)) return 10;
+  if (Rise(end, end + 15) > 5 && (Rise(end + 10, end + 15) > 20 || Rise(end + 5, end + 15) > 12)) return 10;
+  return 0;
+}
+
+void SettleOnExtremes(int& peak, int& trough) {
+  for (int i = peak + 1; i < trough; ++i) {
+    if (Rise(peak, i) >= 0) peak = i;
+  }
+  for (int i = trough - 1; i > peak; --i) {
+    if (Rise(trough, i) <= 0) trough = i;
+  }
+}
+
+int WidthOfPeak(int left, int right, int peak, int level, OnTie on_tie) {
+  return WidthOfWave(left, right, peak, level, 1, on_tie);
+}
+
+int WidthOfTrough(int left, int right, int trough, int level) {
+  return WidthOfWave(left, right, trough, level, -1, OnTie::kOuter);
+}
+
+int WaveFlanks::SharpestBend() const { return std::max(std::abs(bend_before), std::abs(bend_behind)); }
+
+WaveFlanks MeasureFlanks(int onset, int peak, int trough, int end, const WaveHeights& heights) {
+  const float fall = Slope(heights.swing, trough - peak);
+  if (heights.r > heights.s) {
+    return {Slope(heights.r, peak - onset), fall, BendBefore(onset), BendBehind(trough)};
+  }
+  return {fall, Slope(heights.s, end - trough), BendBefore(peak), BendBehind(end)};
+}
+
+}  // namespace ecg

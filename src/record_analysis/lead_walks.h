@@ -1,0 +1,55 @@
+#pragma once
+
+#include "record_analysis/cycle_tables.h"
+
+namespace ecg {
+
+// How the searches for QRS complexes move along LeadWorkSignal. A walk goes on by the number of samples that a Step
+// function returns and ends at 0. It steps over notches, since noise must not cut a complex in two.
+
+/// A larger fall within five samples (20 ms) is an artefact, not the beginning of a complex.
+inline constexpr int kArtefactFall = 650;
+
+/// How far the signal rises from one sample to another, in signal units; `to` may lie before `from`.
+inline int Rise(int from, int to) { return LeadWorkSignal[to] - LeadWorkSignal[from]; }
+/// How far it falls.
+inline int Fall(int from, int to) { return -Rise(from, to); }
+
+/// How sharply the signal bends at a sample: positive in a trough, negative on a peak.
+inline int Bend(int position) { return Rise(position, position - 5) + Rise(position, position + 5); }
+
+/// Down into a trough.
+int StepDown(int position);
+/// The same over a larger notch.
+int StepDownOverNotch(int position);
+/// Up from a trough.
+int StepUp(int position);
+/// Up from the trough of a complex to its end: not much higher than its onset.
+int StepToEnd(int position, int onset);
+
+/// Moves a roughly known peak and the trough behind it to the extremes between them: the last one of equally high
+/// peaks, then the first one of equally deep troughs.
+void SettleOnExtremes(int& peak, int& trough);
+
+/// Of two samples equally near to a level: the one further out on the flank of the wave, or the one nearer to its top.
+enum class OnTie { kOuter, kInner };
+
+/// Width of a peak or trough at a level, taken between the samples of its flanks that come nearest to it. `left` and
+/// `right` lie outside the wave.
+int WidthOfPeak(int left, int right, int peak, int level, OnTie on_tie);
+int WidthOfTrough(int left, int right, int trough, int level);
+
+/// The flanks of the larger wave of a complex, R or S.
+struct WaveFlanks {
+  float slope_before, slope_behind;  ///< signal units per sample
+  int bend_before, bend_behind;      ///< at the feet of the flanks
+
+  float Steepest() const { return slope_before > slope_behind ? slope_before : slope_behind; }
+  int SharpestBend() const;
+};
+struct WaveHeights {
+  int r, s, swing;
+};
+WaveFlanks MeasureFlanks(int onset, int peak, int trough, int end, const WaveHeights& heights);
+
+}  // namespace ecg

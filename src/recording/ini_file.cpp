@@ -1,0 +1,127 @@
+#include "recording/ini_file.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdint>
+#include <filesystem>
+#include <fstream>
+#include <optional>
+#include <utility>
+
+#include "base/errors.h"
+#include "base/record_file.h"
+
+namespace ecg {
+namespace {
+
+constexpr std::string_view kBlanks = " \t\r\n";
+
+std::string_view Trimmed(std::string_view text) {
+  text.remove_suffix(text.size() - (text.find_last_not_of(kBlanks) + 1));
+  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+  return text;
+}
+
+bool SameName(std::string_view a, std::string_view b) {
+  const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; };
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [&](char x, char y) { return lower(x) == lower(y); });
+}
+
+/// Where a key stands in the text of a file, and where it would have to be added.
+struct Place {
+  std::optional<std::string_view> value;
+  std::optional<std::size_t> end_of_section;
+};
+
+Place Find(std::string_view text, std::string_view section, std::string_view key) {
+  Place place;
+  bool in_section = false;
+  for (std::size_t begin = 0; begin < text.size();) {
+    const std::size_t end = std::min(text.find('\n', begin), text.size() - 1) + 1;
+    const std::string_view line = Trimmed(text.substr(begin, end - begin));
+    begin = end;
+    if (line.starts_with('[') && line.ends_with(']')) {
+      if (in_section) break;
+      in_section = SameName(Trimmed(line.substr(1, line.size() - 2)), section);
+    }
+    if (!in_section || line.empty()) continue;
+
+    place.end_of_section = end;
+    const std::size_t equals = line.find('=');
+    if (line.starts_with(';') || equals == std::string_view::npos) continue;
+    if (SameName(Trimmed(line.substr(0, equals)), key)) {
+      place.value = Trimmed(line.substr(equals + 1));
+      break;
+    }
+  }
+  return place;
+}
+
+/// Puts a new file in the place of the old one, all at once: a full disk must not cost the old one.
+void ReplaceFile(const std::string& path, std::string_view text) {
+  const std::string new_path = path + ".new";
+  BinaryFile file;
+  std::error_code error;
+  bool written = file.Create(new_path) == IoResult::kOk && file.Write(text.data(), text.size()) == IoResult::kOk;
+  written = file.Close() == IoResult::kOk && written;
+  if (written) {
+    const std::filesystem::file_status old_file = std::filesystem::status(path, error);
+    if (std::filesystem::exists(old_file)) std::filesystem::permissions(new_path, old_file.permissions(), error);
+    std::filesystem::rename(new_path, path, error);
+  }
+  if (!written || error) {
+    std::filesystem::remove(new_path, error);
+    throw Error(path + " can't be written");
+  }
+}
+
+}  // namespace
+
+IniFile::IniFile(std::string path) : path_(std::move(path)) {
+  std::error_code error;
+  if (!std::filesystem::exists(path_, error)) return;
+  const std::uintmax_t size = std::filesystem::file_size(path_, error);
+  if (!error) {
+    text_.resize(size);
+    std::ifstream file(path_, std::ios::binary);
+    if (file.read(text_.data(), static_cast<std::streamsize>(size))) return;
+  }
+  throw Error(path_ + " can't be read");
+}
+
+std::string_view IniFile::Text(std::string_view section, std::string_view key) const {
+  return Find(text_, section, key).value.value_or("");
+}
+
+int IniFile::Integer(std::string_view section, std::string_view key, int otherwise) const {
+  const std::string_view text = Text(section, key);
+  int number = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  return error == std::errc() && end == text.data() + text.size() ? number : otherwise;
+}
+
+bool IniFile::Boolean(std::string_view section, std::string_view key, bool otherwise) const {
+  return Integer(section, key, otherwise ? 1 : 0) != 0;
+}
+
+void IniFile::Write(std::string_view section, std::string_view key, std::string_view value) {
+  const Place place = Find(text_, section, key);
+  if (place.value == value) return;
+
+  std::string text = text_;
+  if (place.value) {
+    text.replace(place.value->data() - text_.data(), place.value->size(), value);
+  } else {
+    const std::string_view line_end = text.find("\r\n") == std::string::npos ? "\n" : "\r\n";
+    const std::size_t position = place.end_of_section.value_or(text.size());
+    std::string lines;
+    if (position > 0 && text[position - 1] != '\n') lines += line_end;
+    if (!place.end_of_section) lines.append("[").append(section).append("]").append(line_end);
+    lines.append(key).append("=").append(value).append(line_end);
+    text.insert(position, lines);
+  }
+  ReplaceFile(path_, text);
+  text_ = std::move(text);
+}
+
+}  // namespace ecg

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "base/numbers.h"
+#include "base/recorded.h"
+
+namespace ecg {
+
+// Limits for counts of leads and for sums over all leads. They follow the recorder's number of leads, so that a rule
+// asks the same of 3 leads as of 12, and stay as they are when unusable leads are taken out.
+//
+// The number in a name is the value with 12 leads.
+
+// ---- How many leads have to agree
+
+/// A few leads: one with 6 leads or more, else none.
+RECORDED(SmallInt) LeadQuorumMin;
+/// A third of the leads; none with 1 or 2 leads.
+RECORDED(SmallInt) LeadQuorum;
+/// A third of the leads, but at least one.
+RECORDED(SmallInt) RescanQuorum;
+/// Two thirds of the leads.
+RECORDED(SmallInt) LeadQuorumMajor;
+/// As LeadQuorumMin and RescanQuorum, for the classification of beats.
+RECORDED(SmallInt) ClassQuorumMin;
+RECORDED(SmallInt) ClassQuorum;
+/// Two thirds of the leads as a fraction, for scores that grow with every lead.
+RECORDED(Single) WeakLeadScoreLimit;
+/// The number of leads, but 10 with 12 leads.
+RECORDED(Single) LeadFactor10;
+
+// ---- Sums over the leads: scores, amplitudes, noise
+
+RECORDED(SmallInt) ClassLimit16;
+RECORDED(SmallInt) ClassLimit20;
+RECORDED(SmallInt) ClassLimit24;
+RECORDED(SmallInt) ClassLimit36;
+RECORDED(SmallInt) ClassLimit48;
+RECORDED(SmallInt) ClassLimit60;
+
+RECORDED(SmallInt) ScaledLimit80;
+RECORDED(SmallInt) ScaledLimit100;
+RECORDED(SmallInt) ScaledLimit120;
+RECORDED(SmallInt) ScaledLimit160;
+RECORDED(SmallInt) ScaledLimit320;
+RECORDED(SmallInt) ScaledLimit400;
+RECORDED(SmallInt) ScaledLimit480;
+RECORDED(SmallInt) ScaledLimit640;
+RECORDED(SmallInt) ScaledLimit800;
+/// Noise of a complex: 100 for each lead.
+RECORDED(SmallInt) NoiseLimit;
+/// Activity between two beats.
+RECORDED(SmallInt) ActivityLimit;
+RECORDED(SmallInt) ScaledLimit3200;
+
+// ---- P waves
+
+/// Weight of the leads in which a P wave was found.
+RECORDED(Single) PWaveFactor;
+RECORDED(SmallInt) PWaveLimit27;
+RECORDED(SmallInt) PWaveLimit30;
+RECORDED(SmallInt) PWaveLimit36;
+RECORDED(SmallInt) PWaveLimit45;
+RECORDED(SmallInt) PWaveLimit60;
+RECORDED(SmallInt) PWaveLimit75;
+
+// ---- Atrial waves
+
+RECORDED(SmallInt) BlockLimit18;
+RECORDED(SmallInt) BlockLimit24;
+RECORDED(SmallInt) BlockLimit30;
+RECORDED(SmallInt) BlockLimit60;
+
+// ---- Comparison of QRS complexes and forms
+
+RECORDED(SmallInt) RecentMatchLimit230;
+RECORDED(SmallInt) RecentMatchLimit450;
+RECORDED(SmallInt) PatternLimit165;
+RECORDED(SmallInt) PatternLimit230;
+RECORDED(SmallInt) FormMatchLimit330;
+
+// Scores of a comparison. Above 3 leads they grow more slowly than the number of leads.
+RECORDED(SmallInt) MatchLimit29;
+RECORDED(SmallInt) MatchLimit58;
+RECORDED(SmallInt) MatchLimit116;
+RECORDED(SmallInt) MatchLimit145;
+RECORDED(SmallInt) MatchLimit174;
+RECORDED(SmallInt) MatchLimit232;
+RECORDED(SmallInt) MatchLimit290;
+/// By how much one score has to exceed another; 435 with 12 leads.
+RECORDED(SmallInt) MatchScoreMargin;
+RECORDED(SmallInt) MatchLimit580;
+
+// ---- Slopes
+
+/// Slopes of the baseline before a QRS complex, in signal units per 5 ms, up to which it still counts as flat enough
+/// for a P wave. They depend on the description's amplitude class (VHFlag), not on the leads.
+RECORDED(Single) AmplitudeLimit3;
+RECORDED(Single) AmplitudeLimit4;
+
+/// Sets all of them for a number of leads and an amplitude class. For a number outside 1..12 the limits of the leads
+/// stay as they are.
+void SetLeadLimits(int lead_count, int amplitude_class);
+
+}  // namespace ecg

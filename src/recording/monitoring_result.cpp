@@ -1,0 +1,10 @@
+#include "recording/monitoring_result.h"
+
+namespace ecg {
+
+void ResetResultRecord() {
+  MonitoringResultRecord& record = MonitoringResult;
+  ClearMemory(&record, sizeof record);
+}
+
+}  // namespace ecg

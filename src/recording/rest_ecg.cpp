@@ -1,0 +1,184 @@
+#include "recording/rest_ecg.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include "base/message_sinks.h"
+#include "base/rounding.h"
+#include "recording/processing_options.h"
+#include "recording/record_signal.h"
+#include "recording/working_files.h"
+
+namespace ecg {
+namespace {
+
+constexpr std::string_view kRestEcgFile = "Tven.dta";
+
+using RestEcgLead = RestEcgBlock::Element;
+
+// ---- "Tven.dta"
+
+/// A lead as the file keeps it: the differences between neighbouring samples in groups of 8. A group is a byte of signs
+/// (its lowest bit belongs to the first difference, set = negative) and the magnitudes; the last group is cut off.
+using RestEcgRecord = Table<Byte, 0, 2812>;
+constexpr int kGroupSamples = 8;
+
+constexpr int SignsPlace(int sample) { return (sample - 1) / kGroupSamples * (kGroupSamples + 1); }
+constexpr int MagnitudePlace(int sample) { return SignsPlace(sample) + 1 + (sample - 1) % kGroupSamples; }
+constexpr int SignBit(int sample) { return 1 << (sample - 1) % kGroupSamples; }
+static_assert(MagnitudePlace(kRestEcgLength) == RestEcgRecord::kLast);
+
+/// A difference that doesn't fit a byte is spread over the samples that follow.
+RestEcgRecord EncodeLead(const RestEcgLead& samples) {
+  RestEcgRecord record{};
+  int value = 0;
+  for (int i = 1; i <= kRestEcgLength; ++i) {
+    const int difference = std::clamp(samples[i] - value, -255, 255);
+    if (difference < 0) record[SignsPlace(i)] += SignBit(i);
+    record[MagnitudePlace(i)] = std::abs(difference);
+    value += difference;
+  }
+  return record;
+}
+
+void DecodeLead(const RestEcgRecord& record, LeadSignal& samples) {
+  int value = 0;
+  for (int i = 1; i <= kRestEcgLength; ++i) {
+    const bool negative = (record[SignsPlace(i)] & SignBit(i)) != 0;
+    value += negative ? -record[MagnitudePlace(i)] : +record[MagnitudePlace(i)];
+    samples[i] = value;
+  }
+}
+
+/// The leads in the file, in their order. A recording of 2 leads has a third one without signal.
+std::vector<int> StoredLeads(int lead_count) {
+  std::vector<int> leads;
+  for (int lead = 1; lead <= (lead_count == 2 ? 3 : lead_count); ++lead) {
+    if (lead_count < 6 || lead <= 2 || lead >= kLeadV1) leads.push_back(lead);
+  }
+  return leads;
+}
+
+// ---- "Peism_pok.dta"
+
+struct RestStimulusRecord {
+  Table<Packed<SmallInt>, 1, 3, 1, kStimulusLeads> Values;  // [phase][lead]
+  Table<Packed<SmallInt>, 1, kStimulusLeads> LeadValues;
+  Packed<Integer> Position;
+};
+static_assert(sizeof(RestStimulusRecord) == 28);
+
+/// Reads what the recorder measured of the pacing stimuli. With more leads than it measures, the others are searched
+/// for stimuli in the signal.
+IoResult LoadRestStimuli() {
+  RecordFile<RestStimulusRecord> file;
+  if (const IoResult result = file.Open(WorkDirectory + "Peism_pok.dta"); result != IoResult::kOk) return result;
+
+  const int leads = std::min<int>(LeadCount, kStimulusLeads);
+  const int count = static_cast<int>(std::min<std::int64_t>(file.Count(), kMaxRestStimuli));
+  for (int stimulus = 1; stimulus <= count; ++stimulus) {
+    RestStimulusRecord record;
+    if (const IoResult result = file.Read(record); result != IoResult::kOk) return result;
+    for (int lead = 1; lead <= leads; ++lead) {
+      for (int phase = 1; phase <= 3; ++phase) {
+        RestStimulusValues[stimulus][lead][phase] = record.Values[phase][lead];
+      }
+      RestStimulusLeadValues[stimulus][lead] = record.LeadValues[lead];
+    }
+    RestStimulusPositions[stimulus] = record.Position;
+  }
+  return IoResult::kOk;
+}
+
+// ---- The record under analysis
+
+/// The number of the lead that a record of the file holds.
+int LeadOfRecord(int record) {
+  const bool chest_lead = RecordedLeadCount >= 6 && record > 2;
+  return LeadListCopy[chest_lead ? record + 4 : record];
+}
+
+IoResult LoadStoredLeads() {
+  RecordFile<RestEcgRecord> file;
+  IoResult result = file.Open(WorkDirectory + std::string(kRestEcgFile));
+  for (int i = 1; i <= StoredLeadCount && result == IoResult::kOk; ++i) {
+    RestEcgRecord record;
+    result = file.Read(record);
+    if (result == IoResult::kOk) DecodeLead(record, RecordSignal[LeadOfRecord(i)]);
+  }
+  return result;
+}
+
+/// The limb leads are differences between three electrodes, so two of them give the other four. An unusable lead
+/// counts as 0.
+void DeriveLimbLeads() {
+  for (int sample = 1; sample <= kRestEcgLength; ++sample) {
+    const int i = BadLeadFlags[1] == 1 ? 0 : RecordSignal[1][sample];
+    const int ii = BadLeadFlags[2] == 1 ? 0 : RecordSignal[2][sample];
+    const int iii = ii - i;
+    RecordSignal[1][sample] = i;
+    RecordSignal[2][sample] = ii;
+    RecordSignal[3][sample] = iii;
+    RecordSignal[4][sample] = -i - RoundHalfEven(0.5 * iii);
+    RecordSignal[5][sample] = i - RoundHalfEven(0.5 * ii);
+    RecordSignal[6][sample] = ii - RoundHalfEven(0.5 * i);
+  }
+}
+
+void StopWith(std::string_view message, int exit_code) {
+  ShowMessageStub(message);
+  ExitCode = exit_code;
+  AbortFlag = 1;
+}
+
+}  // namespace
+
+void ClearRestEcgTable() { StimulusLists = StimulusListTable(); }
+
+RestEcgBlock RestEcgFromSignal(std::string_view data, int lead_count) {
+  RestEcgBlock block{};
+  const int samples = static_cast<int>(std::min<std::size_t>(data.size() / 2, kRestEcgLength * lead_count));
+  const auto raw_sample = [data](int i) {
+    const int low = static_cast<unsigned char>(data[2 * i]);
+    return static_cast<std::int16_t>(low | static_cast<unsigned char>(data[2 * i + 1]) << 8);
+  };
+  for (int lead = 1; lead <= lead_count; ++lead) {
+    int value = 0;
+    for (int frame = 1; frame <= kRestEcgLength; ++frame) {
+      const int i = (frame - 1) * lead_count + lead - 1;
+      if (i < samples) value = raw_sample(i) / 10;
+      block[lead][frame] = value;
+    }
+  }
+  return block;
+}
+
+IoResult SaveRestEcg(const RestEcgBlock& block, int lead_count) {
+  RecordFile<RestEcgRecord> file;
+  IoResult result = file.Create(WorkDirectory + std::string(kRestEcgFile));
+  for (const int lead : StoredLeads(lead_count)) {
+    if (result == IoResult::kOk) result = file.Write(EncodeLead(block[lead]));
+  }
+  return result == IoResult::kOk ? file.Close() : result;
+}
+
+void LoadRestEcg() {
+  if (FileOpenError == kRestEcgMissing) return;
+  RecordLength = kRestEcgLength;
+  WorkLength = kRestEcgLength;
+
+  if (PacemakerFlag == 1 && PacingFileOpen == 1 && LoadRestStimuli() != IoResult::kOk) {
+    StopWith(" Отсутствует файл Peism_pok ", kPacingMeasurementsMissing);
+    return;
+  }
+  if (LoadStoredLeads() != IoResult::kOk) {
+    StopWith(" Ошибка чтения ЭКГ покоя ", kRestEcgUnreadable);
+    return;
+  }
+  if (RecordedLeadCount >= 6) DeriveLimbLeads();
+}
+
+}  // namespace ecg

@@ -1,0 +1,99 @@
+#include "recording/st_tracking.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <optional>
+#include <string>
+
+#include "base/rounding.h"
+#include "monitoring/beat_numbers.h"
+#include "record_analysis/cycle_tables.h"
+#include "recording/answer_state.h"
+#include "recording/beat_tables.h"
+#include "recording/conclusion_text.h"
+#include "recording/recorder_constants.h"
+#include "recording/signal_window.h"
+#include "recording/st_limits.h"
+#include "recording/working_files.h"
+
+namespace ecg {
+namespace {
+
+constexpr int kLargestStLevel = 120;
+
+/// Mean ST value of the beats of the last 5 seconds; nothing when none of them has one in this lead.
+std::optional<int> MeanStValue(int lead) {
+  int sum = 0;
+  int count = 0;
+  for (int beat = CurrentBeat; beat > 0 && BeatOnset[CurrentBeat] - BeatOnset[beat] <= Dur5000; --beat) {
+    const int value = BeatStDeviation[beat][lead];
+    if (value <= kNoStValue) continue;
+    sum += value;
+    ++count;
+  }
+  if (count == 0) return std::nullopt;
+  return RoundHalfEven(static_cast<double>(sum) / count);
+}
+
+/// Small steps keep single disturbed beats from moving the level.
+int StepTowards(int mean, int level) {
+  const int distance = std::abs(mean - level);
+  const int step = distance > 2 ? 2 : std::min(distance, 1);
+  return std::clamp(mean > level ? level + step : level - step, -kLargestStLevel, kLargestStLevel);
+}
+
+std::string_view LeadName(int lead) {
+  constexpr int kBeforeLeadD = 15;
+  return LeadNames[DveLeadFlag == 1 && lead <= 3 ? kBeforeLeadD + lead : LeadList[lead]];
+}
+
+/// Adds a phrase when the level lies beyond the normal limit, and has moved there since the start of the monitoring,
+/// for two steps. While that lasts, every step adds it again.
+void ReportStChange(int lead, float level) {
+  if (StLevelMode == 0) return;
+  const float least_change = StLevelMode == 1 ? 0.6F : 1.0F;
+  const float previous = PrevSt[lead];
+  const float start = StartSt[lead];
+  // Differences in single precision: from 0.2 to 0.8 is a change of 0.6.
+  const float change = level - start;
+  const float previous_change = previous - start;
+
+  const char* what = nullptr;
+  if (std::min(level, previous) > ElevationLimits[LeadList[lead]] &&
+      std::min(change, previous_change) >= least_change) {
+    what = " элевация";
+  } else if (std::max(level, previous) < -DepressionLimits[LeadList[lead]] &&
+             std::max(change, previous_change) <= -least_change) {
+    what = " депрессия";
+  }
+  if (what == nullptr) return;
+
+  std::string phrase = " - в ";
+  phrase += LeadName(lead);
+  phrase += " отв.";
+  phrase += what;
+  phrase += " сегмента ST увеличилась на " + FloatToPaddedStr(5, 1, std::abs(change)) + " мм";
+  AddConclusionPhrase(phrase);
+}
+
+}  // namespace
+
+void TrackStLevels() {
+  StStepCount = std::min(StStepCount + 1, kMaxTrendSteps);
+  StTrend[kHeartRateRow][StStepCount] = RecordHeartRate;
+
+  for (int lead = 1; lead <= LeadCount; ++lead) {
+    if (LeadCount == kMaxLeads && LeadList[lead] == kLeadAvr) continue;
+    const std::optional<int> mean = MeanStValue(lead);
+    if (!mean) continue;
+
+    StLevel[lead] = StepTowards(*mean, StLevel[lead]);
+    StTrend[lead][StStepCount] = StLevel[lead];
+    const float level = 0.1F * StLevel[lead];
+    ReportStChange(lead, level);
+    PrevSt[lead] = level;
+  }
+}
+
+}  // namespace ecg

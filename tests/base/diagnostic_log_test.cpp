@@ -1,0 +1,92 @@
+#include "base/diagnostic_log.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <regex>
+
+#include "support/working_directory.h"
+
+namespace ecg {
+namespace {
+
+constexpr const char* kLogFile = "log/monitoring.log";
+
+/// A new log in a directory of its own.
+class DiagnosticLog : public testing::Test {
+ protected:
+  DiagnosticLog() {
+    LogFileName = directory_.Path() + kLogFile;
+    ActiveLog = std::make_unique<TMyLog>();
+  }
+  ~DiagnosticLog() override {
+    ActiveLog.reset();
+    LogFileName.clear();
+  }
+
+  std::string Text() const { return directory_.Read(kLogFile); }
+
+  WorkingDirectory directory_;
+};
+
+TEST_F(DiagnosticLog, ShowsTheNewestLineFirst) {
+  WriteLog("StartLogging");
+  WriteLog("first\r\nsecond ", "line");
+
+  const std::string mark = R"(\d{1,2}-\d{1,2}-\d\d( \d\d:\d\d:\d\d)? monitorind ver20230410 )";
+  EXPECT_TRUE(std::regex_match(Text(), std::regex(mark + "first  second line\n" + mark + "StartLogging\n"))) << Text();
+}
+
+TEST_F(DiagnosticLog, KeepsTheNewestThousandLinesAcrossLogs) {
+  ActiveLog->Add("the oldest");
+  for (int i = 0; i < 999; ++i) ActiveLog->Add("line");
+  EXPECT_TRUE(Text().ends_with("\nthe oldest\n"));
+
+  ActiveLog = std::make_unique<TMyLog>();  // as the next recording or the next process does
+  ActiveLog->Add("the newest");
+
+  const std::string text = Text();
+  EXPECT_TRUE(text.starts_with("the newest\nline\n"));
+  EXPECT_TRUE(text.ends_with("\nline\n"));
+  EXPECT_EQ(std::ranges::count(text, '\n'), 1000);
+}
+
+TEST_F(DiagnosticLog, AFailureCostsNothing) {
+  WriteLog("before");
+  const std::string before = Text();
+  std::filesystem::create_directory(LogFileName + ".new");  // in the way of the next file
+  WriteLog("lost for now");
+  EXPECT_EQ(Text(), before);
+
+  LogFileName = "/proc/nowhere/monitoring.log";
+  ActiveLog = std::make_unique<TMyLog>();
+  WriteLog("nowhere to go");
+  ActiveLog.reset();
+  WriteLog("nobody there");
+}
+
+TEST_F(DiagnosticLog, LiesBelowTheDirectoryThatWasCurrentFirst) {
+  const auto directory = std::filesystem::current_path();
+  LogFileName.clear();
+  std::filesystem::current_path(directory_.Path());
+  TMyLog();
+  std::filesystem::current_path(directory);
+  TMyLog();
+  EXPECT_EQ(LogFileName, std::filesystem::canonical(directory_.Path()) / kLogFile);
+}
+
+TEST(LogTimeText, LeavesOutMidnight) {
+  std::tm time{};
+  time.tm_year = 123;
+  time.tm_mon = 2;
+  time.tm_mday = 7;
+  EXPECT_EQ(LogTimeText(time), "7-3-23");
+  time.tm_hour = 9;
+  time.tm_min = 5;
+  time.tm_sec = 41;
+  EXPECT_EQ(LogTimeText(time), "7-3-23 09:05:41");
+}
+
+}  // namespace
+}  // namespace ecg

@@ -1,0 +1,32 @@
+#include "base/rounding.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+
+#include "base/errors.h"
+
+namespace ecg {
+namespace {
+
+TEST(RoundHalfEven, TakesTheNearestAndOnATieTheEvenNumber) {
+  constexpr int kMax = std::numeric_limits<int>::max();
+  constexpr int kMin = std::numeric_limits<int>::min();
+  const struct {
+    double value;
+    int expected;
+  } cases[] = {
+      {0.5, 0},   {1.5, 2},          {2.5, 2},           {-0.5, 0},          {-1.5, -2},
+      {-2.5, -2}, {2.4999999, 2},    {2.5000001, 3},     {-2.5000001, -3},   {0.49999999999999994, 0},
+      {0.0, 0},   {std::nan(""), 0}, {kMax + 0.4, kMax}, {kMin - 0.5, kMin},
+  };
+  for (const auto& c : cases) EXPECT_EQ(RoundHalfEven(c.value), c.expected) << c.value;
+
+  for (const double value : {kMax + 0.5, kMax + 1.0, kMin - 0.6, kMin - 1.0, 1e300, -HUGE_VAL}) {
+    EXPECT_THROW(RoundHalfEven(value), RangeError) << value;
+  }
+}
+
+}  // namespace
+}  // namespace ecg

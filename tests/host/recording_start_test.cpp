@@ -1,0 +1,183 @@
+#include "host/recording_start.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <regex>
+#include <string>
+#include <vector>
+
+#include "base/diagnostic_log.h"
+#include "base/errors.h"
+#include "recording/patient_info.h"
+#include "recording/processing_options.h"
+#include "recording/recorder_constants.h"
+#include "recording/signal_window.h"
+#include "support/synthetic_ecg.h"
+#include "support/working_directory.h"
+
+namespace ecg {
+namespace {
+
+const std::string kNotUsable = R"({ "mainParameters" : { "exitcode" : "1" } })";
+
+const std::string& RestSignal() {
+  static const std::string signal = EcgSignal({.beats = RegularBeats(10, 0.8), .noise = 5});
+  return signal;
+}
+
+/// Starts a recording with a log of its own.
+class RecordingStart : public testing::Test {
+ protected:
+  RecordingStart() : log_file_name_(LogFileName) {
+    LogFileName = directory_.Path() + "log/monitoring.log";
+    ActiveLog = std::make_unique<TMyLog>();
+  }
+  ~RecordingStart() override {
+    ActiveLog = nullptr;
+    LogFileName = log_file_name_;
+  }
+
+  std::string Start(std::string_view signal = RestSignal()) { return InitializeRecording(directory_.Path(), signal); }
+
+  /// The messages of the log, oldest first, each with a bar behind it.
+  std::string Log() const {
+    std::string messages;
+    const std::string lines = directory_.Read("log/monitoring.log");
+    const std::regex line(R"(ver20230410 (.*))");
+    for (std::sregex_iterator i(lines.begin(), lines.end(), line), end; i != end; ++i) {
+      messages.insert(0, (*i)[1].str() + "|");
+    }
+    return messages;
+  }
+
+  WorkingDirectory directory_;
+
+ private:
+  const std::string log_file_name_;
+};
+
+TEST_F(RecordingStart, PreparesTheMonitoring) {
+  for (int recording = 1; recording <= 2; ++recording) {
+    const std::string answer = Start();
+    EXPECT_TRUE(answer.starts_with(R"({ "mainParameters" : { "exitcode" : "0", "heartRate" : "75")")) << answer;
+    EXPECT_EQ(MonitoringReady, 1);
+    EXPECT_EQ(WindowNumber, 1);
+    EXPECT_EQ(WindowWriteIndex, 0);
+  }
+  EXPECT_EQ(directory_.Read("ms.dta"), RestSignal());
+  EXPECT_NE(directory_.Read("Pacient.dta").find("ECGAtRestFlag=1"), std::string::npos);
+  EXPECT_EQ(directory_.Read("hol.dta").back(), '\1') << "the header says that the recording has been processed";
+}
+
+TEST_F(RecordingStart, TellsTheLogHowFarItCame) {
+  const std::string begin = "initializePrikrovat |Path2:" + std::filesystem::current_path().string() + "/us/|Usloaded|";
+  Start();
+  EXPECT_EQ(Log(), begin + "PacientInfoLoaded|HolDtaLoaded|ECGAtRestSaved|");
+}
+
+TEST_F(RecordingStart, GivesNoAnswerWithoutDescriptionHeaderOrRestEcg) {
+  struct Case {
+    const char* file;
+    std::string last_message;
+  };
+  const Case cases[] = {
+      {"Tven.dta", "ECGAtRest NOT Saved|"},
+      {"hol.dta", "HolDta NOT Loaded|"},
+      {"Pacient.dta", "PacientInfo NOT Loaded path:" + directory_.Path() + "|"},
+  };
+  for (const Case& c : cases) {
+    directory_.Remove(c.file);
+    if (c.file == std::string("Tven.dta")) {
+      std::filesystem::create_symlink("/dev/full", directory_.Path() + c.file);  // no space left on the disk
+    }
+    EXPECT_EQ(Start(), "") << c.file;
+    EXPECT_TRUE(Log().ends_with(c.last_message)) << Log();
+    EXPECT_EQ(MonitoringReady, 0);
+  }
+}
+
+TEST_F(RecordingStart, NeverAnalysesAnEcgThatIsNotThere) {
+  struct Case {
+    const char* what;
+    std::function<void()> damage;
+  };
+  const Case cases[] = {
+      {"no date of the recording, so no constants", [this] { directory_.Remove("uid.dta"); }},
+      {"no measurements of the pacing stimuli",
+       [this] {
+         directory_.Describe("APMFlag=1");
+         directory_.Write("Peism.dta", "");
+       }},
+      {"every lead is unusable", [this] { directory_.Write("xotv.dta", std::string(12, '\1')); }},
+  };
+  for (const Case& c : cases) {
+    WriteRecorderFiles(directory_.Path(), 12);
+    c.damage();
+    EXPECT_EQ(Start(), kNotUsable) << c.what;
+    EXPECT_TRUE(Log().ends_with("Patol=1|")) << c.what;
+    EXPECT_EQ(MonitoringReady, 0) << c.what;
+  }
+}
+
+TEST_F(RecordingStart, MonitoringCountsIn250HzWhateverTheRecorder) {
+  directory_.Describe("RegistratorType=0");
+  directory_.Write("Tmh.dta", "");
+  Start();
+  EXPECT_EQ(Dur1000, 200);
+  EXPECT_EQ(PortionLength, 7500);
+}
+
+TEST_F(RecordingStart, AnOlderDescriptionStaysTheOnlyOne) {
+  std::string older(142, '\0');
+  older[23] = 56;
+  directory_.Remove("Pacient.dta");
+  directory_.Write("dan.dta", older);
+  for (int recording = 1; recording <= 2; ++recording) {
+    EXPECT_NE(Start(), "");
+    EXPECT_FALSE(directory_.Has("Pacient.dta"));
+  }
+}
+
+// Whatever the files and the host bring, a start ends with an answer, without one, or with an error for the host.
+TEST_F(RecordingStart, SurvivesDamagedFilesAndSignals) {
+  const auto start = [this](std::string_view signal) {
+    try {
+      const std::string answer = Start(signal);
+      EXPECT_EQ(MonitoringReady == 1, answer.find(R"("exitcode" : "0")") != std::string::npos);
+    } catch (const Error&) {
+      EXPECT_EQ(MonitoringReady, 0);
+    }
+  };
+
+  for (const char* file : {"Pacient.dta", "hol.dta", "uid.dta", "Tmhn.dta", "xotv.dta", "dve.dta", "Fragments.dta",
+                           "Peism.dta", "Peism_pok.dta"}) {
+    directory_.Describe("APMFlag=1");
+    const std::string whole = directory_.Read(file);
+    directory_.Remove(file);
+    start(RestSignal());
+    directory_.Write(file, whole.substr(0, whole.size() / 2));
+    start(RestSignal());
+    for (unsigned seed = 1; seed <= 5; ++seed) {
+      directory_.Write(file, RandomBytes(3000, seed));
+      start(RestSignal());
+    }
+    WriteRecorderFiles(directory_.Path(), 12);
+  }
+  for (const char* line : {"LeadsCount=0", "LeadsCount=255", "LeadsCount=99999999999", "LeadsCount=1", "LeadsCount=7",
+                           "VHFlag=255", "RegistratorType=-2147483648", "kd1=21"}) {
+    directory_.Describe(line);
+    start(RestSignal());
+    WriteRecorderFiles(directory_.Path(), 12);
+  }
+  start("");
+  start("x");
+  start(RandomBytes(60'001));
+  start(std::string(60'000, '\x7F'));
+  start(EcgSignal({.seconds = 300, .beats = RegularBeats(300, 0.8)}));
+}
+
+}  // namespace
+}  // namespace ecg

@@ -1,0 +1,94 @@
+#include "record_analysis/peak_candidates.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "pulses.h"
+
+namespace ecg {
+namespace {
+
+std::vector<int> SearchWholeLead(int level = 0) {
+  AnalysisLimit = RecordLength - 4;
+  const int count = SelectPeakCandidates(
+      {.mode = PeakSearchMode::kWholeLead, .SearchLead = 1, .earlier_peaks = true, .LeadAmplitudeLevel = level});
+  std::vector<int> peaks;
+  for (int slot = 1; slot <= count; ++slot) peaks.push_back(QrsPointTable[kRPeak][1][slot]);
+  return peaks;
+}
+
+TEST(SelectPeakCandidates, ComparesSwingWithTheLeadsBeats) {
+  const struct {
+    int lead_count;
+    int swing;
+    int level;
+    bool accepted;
+  } cases[] = {
+      {2, 14, 20, false}, {2, 14, 19, true},  {2, 17, 28, false}, {2, 17, 27, true}, {2, 25, 41, false},
+      {2, 49, 91, false}, {2, 50, 500, true}, {1, 24, 49, false}, {1, 25, 49, true}, {1, 49, 91, true},
+  };
+  for (const auto& c : cases) {
+    StartFlatRecord(c.lead_count);
+    AddWave(LeadWorkSignal, 1000, c.swing, 4);
+    EXPECT_EQ(SearchWholeLead(c.level).size(), c.accepted ? 1U : 0U)
+        << c.lead_count << " " << c.swing << " " << c.level;
+  }
+}
+
+TEST(SelectPeakCandidates, KeepsTheLargerOfTwoClosePeaks) {
+  const struct {
+    int distance;
+    int height;
+    std::vector<int> peaks;
+  } cases[] = {
+      {40, 110, {1000}},        // a second wave of the same beat
+      {40, 120, {1040}},        // the beat itself
+      {100, 110, {1000, 1100}}  // the next beat
+  };
+  for (const auto& c : cases) {
+    StartFlatRecord(2);
+    AddWave(LeadWorkSignal, 1000, 100, 6);
+    AddWave(LeadWorkSignal, 1000 + c.distance, c.height, 6);
+    EXPECT_EQ(SearchWholeLead(), c.peaks) << c.distance << " " << c.height;
+  }
+}
+
+TEST(SelectPeakCandidates, MarksComplexesOnAMovingBaseline) {
+  const struct {
+    int step;        // of the baseline within the complex
+    int later_fall;  // right behind it
+    int status;
+  } cases[] = {{0, 0, 0}, {60, 0, kLeadBaselineMoves}, {60, 300, kLeadFarTooLarge}};
+  for (const auto& c : cases) {
+    StartFlatRecord(2);
+    AddQrs(LeadWorkSignal, 500, 100);
+    AddWave(LeadWorkSignal, 1000, 20, 6);
+    for (int i = 1001; i <= RecordLength; ++i) {
+      LeadWorkSignal[i] -= c.step * std::min(i - 1000, 6) / 6 + c.later_fall * std::clamp(i - 1040, 0, 12) / 12;
+    }
+    ASSERT_GE(SearchWholeLead().size(), 2U);
+    EXPECT_EQ(QrsPointTable[kRPeak][1][2], 1000);
+    EXPECT_EQ(CycleLeadStatus[1][2], c.status);
+  }
+}
+
+// The spike in sample 5 lies so early that the signal before it can't be compared.
+TEST(SelectPeakCandidates, SearchesTheFirstSamplesForAMissedCycle) {
+  StartFlatRecord(2);
+  const int start_of_record[] = {0, 0, 0, 0, 40, -10, 20, 30, 25, 20, 15, 12, 10, 5};
+  for (int i = 0; i < 14; ++i) LeadWorkSignal[i + 1] = start_of_record[i];
+  AnalysisLimit = 60;
+  const int last_slot = SelectPeakCandidates({.mode = PeakSearchMode::kOneCycle,
+                                              .SearchLead = 1,
+                                              .earlier_peaks = true,
+                                              .SlotIndex = 1,
+                                              .window_start = 7,
+                                              .cycle_peak = 20});
+  EXPECT_EQ(last_slot, 1);
+  EXPECT_EQ(QrsPointTable[kRPeak][1][1], 5);
+}
+
+}  // namespace
+}  // namespace ecg

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdlib>
+
+#include "record_analysis/cycle_tables.h"
+#include "record_analysis/record_setup.h"
+
+namespace ecg {
+
+/// Starts a ten-second record of leads 1..lead_count without any signal.
+inline void StartFlatRecord(int lead_count) {
+  ResetRecordedData();
+  RecordLength = 2500;
+  LeadCount = lead_count;
+  RecordedLeadCount = lead_count;
+  RecordLeadCount = lead_count;
+  PassCount = 1;
+  for (int i = 1; i <= lead_count; ++i) LeadList[i] = i;
+  SetupRecordAnalysis();
+}
+
+/// Adds a triangular wave to a lead.
+inline void AddWave(LeadSignal& signal, int peak, int height, int half_width) {
+  for (int i = peak - half_width + 1; i < peak + half_width; ++i) {
+    signal[i] += height * (half_width - std::abs(i - peak)) / half_width;
+  }
+}
+
+/// Adds a narrow QRS complex: R of the given height and a smaller S.
+inline void AddQrs(LeadSignal& signal, int r_peak, int height) {
+  AddWave(signal, r_peak, height, 6);
+  AddWave(signal, r_peak + 8, -height / 3, 5);
+}
+
+}  // namespace ecg

@@ -1,0 +1,161 @@
+#include "record_analysis/r_peak_search.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+#include <vector>
+
+#include "pulses.h"
+#include "recording/processing_options.h"
+#include "support/synthetic_ecg.h"
+
+namespace ecg {
+namespace {
+
+std::vector<SyntheticBeat> BeatsWith(std::vector<SyntheticBeat> beats, std::size_t index, SyntheticBeat changed) {
+  beats[index] = changed;
+  return beats;
+}
+
+std::vector<SyntheticBeat> BeatsWithout(std::vector<SyntheticBeat> beats, std::size_t index) {
+  beats.erase(beats.begin() + static_cast<std::ptrdiff_t>(index));
+  return beats;
+}
+
+TEST(FindRPeaks, FindsEveryBeatInEveryLead) {
+  const std::vector<SyntheticBeat> regular = RegularBeats(10.0, 0.8);
+  const struct {
+    const char* what;
+    SyntheticEcg ecg;
+  } cases[] = {
+      {"regular", {.beats = regular}},
+      {"one lead", {.beats = regular, .leads = {2}}},
+      {"three leads", {.beats = regular, .leads = {1, 2, 3}}},
+      {"fast", {.beats = RegularBeats(10.0, 0.35)}},
+      {"slow", {.beats = RegularBeats(10.0, 1.8)}},
+      {"irregular", {.beats = {{0.6}, {1.2}, {2.3}, {2.8}, {3.7}, {4.2}, {5.6}, {6.2}, {7.3}, {8.0}, {9.3}}}},
+      {"early beat", {.beats = BeatsWith(regular, 5, {4.2, BeatKind::kSupraventricularPremature})}},
+      {"ventricular beat", {.beats = BeatsWith(regular, 5, {4.2, BeatKind::kVentricularPremature})}},
+      {"ventricular beat in one lead",
+       {.beats = BeatsWith(regular, 5, {4.2, BeatKind::kVentricularPremature}), .leads = {2}}},
+      {"pause", {.beats = BeatsWithout(regular, 5)}},
+      {"noise", {.beats = regular, .noise = 50.0}},
+      {"missing leads", {.beats = regular, .missing_leads = {1, 8, 11}}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    ResetRecordedData();
+    UseAsRecord(c.ecg);
+    PassCount = 1;
+    RecordLeadCount = LeadCount;
+    SetupRecordAnalysis();
+
+    FindRPeaks(1, 1);
+
+    EXPECT_EQ(AbortFlag, 0);
+    ASSERT_EQ(Cikl[1], c.ecg.beats.size());
+    for (const int lead : c.ecg.leads) {
+      const bool missing = std::ranges::find(c.ecg.missing_leads, lead) != c.ecg.missing_leads.end();
+      for (std::size_t i = 0; i < c.ecg.beats.size(); ++i) {
+        const int r_peak = QrsPointTable[kRPeak][lead][i + 1];
+        if (missing) {
+          EXPECT_EQ(r_peak, 0);
+        } else {
+          EXPECT_NEAR(r_peak, 250 * c.ecg.beats[i].time, 25) << "lead " << lead;
+        }
+      }
+    }
+  }
+}
+
+TEST(FindRPeaks, GivesUpWithoutThreeBeats) {
+  StartFlatRecord(3);
+  for (int lead = 1; lead <= 3; ++lead) {
+    AddQrs(RecordSignal[lead], 500, 100);
+    AddQrs(RecordSignal[lead], 1500, 100);
+  }
+  FindRPeaks(1, 1);
+  EXPECT_EQ(AbortFlag, 1);
+  EXPECT_EQ(Cikl[1], 0);
+}
+
+// Leads 1 and 2 have the most complexes, so they name the beats. The beat at 1100 shows only in the other two, and in
+// lead 4 two waves lie close enough to it. Both must not become this beat: the later cycles would move by one slot.
+TEST(FindRPeaks, TakesOneCandidatePerLeadForABeatOutsideTheReferenceLeads) {
+  StartFlatRecord(4);
+  const std::vector<int> beats = {300, 500, 700, 900, 1300, 1500, 1700, 1900, 2100};
+  const int heights[] = {100, 95, 90, 60};
+  for (int lead = 1; lead <= 4; ++lead) {
+    for (const int beat : beats) AddQrs(RecordSignal[lead], beat, heights[lead - 1]);
+  }
+  for (const int artefact : {390, 800}) AddQrs(RecordSignal[1], artefact, 100);
+  for (const int artefact : {600, 1800}) AddQrs(RecordSignal[2], artefact, 95);
+  AddQrs(RecordSignal[3], 1100, 90);
+  AddQrs(RecordSignal[4], 1067, 60);
+  AddQrs(RecordSignal[4], 1130, 60);
+
+  FindRPeaks(1, 1);
+
+  ASSERT_EQ(Cikl[1], 10);
+  const std::vector<int> in_lead_4 = {300, 500, 700, 900, 1130, 1300, 1500, 1700, 1900, 2100};
+  for (int cycle = 1; cycle <= 10; ++cycle) {
+    EXPECT_EQ(QrsPointTable[kRPeak][4][cycle], in_lead_4[cycle - 1]);
+    EXPECT_EQ(QrsPointTable[kRPeak][1][cycle], cycle == 5 ? 0 : in_lead_4[cycle - 1]);
+  }
+}
+
+// R and S of the sixth beat are equal and far apart, so either could stand for it. No beat may be lost over that, for
+// it would move the later ones to the wrong slot.
+TEST(FindRPeaks, KeepsEveryCandidateOfASingleLead) {
+  StartFlatRecord(1);
+  LeadSignal& signal = RecordSignal[1];
+  for (int beat = 200; beat < 2400; beat += 200) {
+    if (beat != 1200) AddQrs(signal, beat, 100);
+  }
+  AddWave(signal, 1200, 80, 20);
+  AddWave(signal, 1240, -80, 20);
+
+  FindRPeaks(1, 1);
+
+  ASSERT_EQ(Cikl[1], 11);
+  EXPECT_EQ(RAmplitude[1][6], SAmplitude[1][6]);
+  for (int cycle = 1; cycle <= 11; ++cycle) EXPECT_EQ(QrsPointTable[kRPeak][1][cycle], 200 * cycle);
+}
+
+/// Signals that no heart makes.
+int StrangeSample(int kind, int sample, std::mt19937& generator) {
+  const auto random = [&](int from, int to) { return from + static_cast<int>(generator() % (to - from + 1U)); };
+  switch (kind) {
+    case 0:
+      return random(-30, 30);
+    case 1:
+      return random(-3000, 3000);
+    case 2:
+      return 3276;
+    case 3:
+      return sample / 7 % 2 == 0 ? 32'767 : -32'768;
+    case 4:
+      return random(0, 40) == 0 ? kMissingSample : random(-200, 2000);
+    default:
+      return sample % 23 * random(1, 8);
+  }
+}
+
+TEST(FindRPeaks, EndsWithAnySignal) {
+  std::mt19937 generator;
+  for (int record = 0; record < 300; ++record) {
+    const int lead_count = record % 12 + 1;
+    StartFlatRecord(lead_count);
+    RecordLength = record % 5 == 0 ? static_cast<int>(generator() % 15'000) : 2500;
+    SetupRecordAnalysis();
+    const int kind = record % 7;
+    for (int lead = 1; lead <= lead_count; ++lead) {
+      for (int i = 1; i <= RecordLength; ++i) RecordSignal[lead][i] = StrangeSample(kind, i, generator);
+    }
+    EXPECT_NO_THROW(FindRPeaks(1, 1)) << "record " << record;
+  }
+}
+
+}  // namespace
+}  // namespace ecg

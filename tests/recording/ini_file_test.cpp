@@ -1,0 +1,94 @@
+#include "recording/ini_file.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "base/errors.h"
+#include "support/working_directory.h"
+
+namespace ecg {
+namespace {
+
+class IniFileTest : public testing::Test {
+ protected:
+  IniFile Open(std::string_view text) {
+    directory_.Write("a.ini", text);
+    return IniFile(directory_.Path() + "a.ini");
+  }
+
+  const WorkingDirectory directory_;
+};
+
+TEST_F(IniFileTest, ReadsValues) {
+  const IniFile file = Open(
+      "Number=1\n"
+      "[ common ]\r\n"
+      ";Number=2\r\n"
+      " NUMBER = 3 \r\n"
+      "number=4\r\n"
+      "text=a = b;\r\n"
+      "half=3x\r\n"
+      "negative=-5\r\n"
+      "huge=99999999999\r\n"
+      "empty=\r\n"
+      "no value\r\n"
+      "[Other]\n"
+      "last=7");
+
+  const struct {
+    const char* section;
+    const char* key;
+    const char* text;
+    int number;  // otherwise: 42
+  } cases[] = {
+      {"Common", "Number", "3", 3},     {"Common", "Text", "a = b;", 42}, {"Common", "Half", "3x", 42},
+      {"Common", "Negative", "-5", -5}, {"Common", "Empty", "", 42},      {"Common", "Huge", "99999999999", 42},
+      {"Common", "No value", "", 42},   {"Common", "Last", "", 42},       {"OTHER", "last", "7", 7},
+      {"Missing", "Number", "", 42},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(file.Text(c.section, c.key), c.text) << c.key;
+    EXPECT_EQ(file.Integer(c.section, c.key, 42), c.number) << c.key;
+  }
+  EXPECT_TRUE(file.Boolean("Common", "Negative", false));
+  EXPECT_TRUE(file.Boolean("Common", "Empty", true));
+  EXPECT_FALSE(file.Boolean("Common", "Empty", false));
+}
+
+TEST_F(IniFileTest, WritesOneLine) {
+  const struct {
+    const char* before;
+    const char* after;
+  } cases[] = {
+      {"[A]\r\n\xFF = \r\n Flag = 0 ;\r\nFlag=0", "[A]\r\n\xFF = \r\n Flag = 1\r\nFlag=0"},
+      {"[A]\nflag=\n", "[A]\nflag=1\n"},
+      {"[A]\r\nx=1\r\n\r\n[B]\r\nFlag=0\r\n", "[A]\r\nx=1\r\nFlag=1\r\n\r\n[B]\r\nFlag=0\r\n"},
+      {"[A]", "[A]\nFlag=1\n"},
+      {"[B]\nx=1", "[B]\nx=1\n[A]\nFlag=1\n"},
+      {"", "[A]\nFlag=1\n"},
+  };
+  for (const auto& c : cases) {
+    IniFile file = Open(c.before);
+    file.Write("A", "Flag", "1");
+    EXPECT_EQ(directory_.Read("a.ini"), c.after);
+    EXPECT_EQ(file.Text("A", "Flag"), "1");
+  }
+}
+
+TEST_F(IniFileTest, KeepsTheOldFileWhenTheNewOneFails) {
+  IniFile file = Open("[A]\nFlag=0\n");
+  std::filesystem::create_directories(directory_.Path() + "a.ini.new/in the way");
+
+  EXPECT_THROW(file.Write("A", "Flag", "1"), Error);
+  EXPECT_EQ(directory_.Read("a.ini"), "[A]\nFlag=0\n");
+  EXPECT_EQ(file.Text("A", "Flag"), "0");
+}
+
+TEST_F(IniFileTest, TellsAMissingFileFromAnUnreadableOne) {
+  EXPECT_EQ(IniFile(directory_.Path() + "missing.ini").Text("A", "Flag"), "");
+  EXPECT_THROW(IniFile(directory_.Path()), Error);
+}
+
+}  // namespace
+}  // namespace ecg

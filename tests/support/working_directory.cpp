@@ -1,0 +1,96 @@
+#include "support/working_directory.h"
+
+#include <stdlib.h>
+
+#include <bit>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <random>
+#include <stdexcept>
+
+#include "base/text_1251.h"
+#include "recording/working_files.h"
+
+namespace ecg {
+namespace {
+
+constexpr std::string_view kCommonSection = "[Common]\r\n";
+
+/// Days since 30 December 1899.
+constexpr double kRecordingDate = 45'000.4;  // 15 March 2023
+
+void WriteBytes(const std::string& path, std::string_view bytes) {
+  std::ofstream file(path, std::ios::binary);
+  file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  file.close();
+  if (!file) throw std::runtime_error("can't write " + path);
+}
+
+template <class T>
+std::string BytesOf(const T& value) {
+  return {reinterpret_cast<const char*>(&value), sizeof value};
+}
+
+std::string Description(int lead_count) {
+  return Utf8ToCp1251(std::string(kCommonSection) + "LeadsCount=" + std::to_string(lead_count) +
+                      "\r\nRegistratorType=11\r\n"
+                      "[Police]\r\nFam=Иванов\r\nBirthDate=07.11.1955\r\nGender=1\r\n");
+}
+
+std::string Header(int lead_count) {
+  HolHeaderRecord header{};
+  header.StartHour = 9;
+  header.HeaderLeadCount = lead_count;
+  header.SingleLead = 2;
+  return BytesOf(header);
+}
+
+}  // namespace
+
+void WriteRecorderFiles(const std::string& directory, int lead_count) {
+  WriteBytes(directory + "/Pacient.dta", Description(lead_count));
+  WriteBytes(directory + "/hol.dta", Header(lead_count));
+  WriteBytes(directory + "/uid.dta", std::string(6, '\0') + BytesOf(kRecordingDate));
+  WriteBytes(directory + "/Tmhn.dta", std::string(5625, '\0'));
+}
+
+WorkingDirectory::WorkingDirectory(int lead_count) {
+  std::string name = std::filesystem::temp_directory_path() / "recording-XXXXXX";
+  if (mkdtemp(name.data()) == nullptr) throw std::runtime_error("can't make a temporary directory");
+  path_ = name + "/";
+  WriteRecorderFiles(path_, lead_count);
+}
+
+WorkingDirectory::~WorkingDirectory() {
+  std::error_code ignored;
+  std::filesystem::remove_all(path_, ignored);
+}
+
+bool WorkingDirectory::Has(std::string_view name) const { return std::filesystem::exists(path_ + std::string(name)); }
+
+std::string WorkingDirectory::Read(std::string_view name) const {
+  std::ifstream file(path_ + std::string(name), std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void WorkingDirectory::Write(std::string_view name, std::string_view bytes) const {
+  WriteBytes(path_ + std::string(name), bytes);
+}
+
+void WorkingDirectory::Remove(std::string_view name) const { std::filesystem::remove(path_ + std::string(name)); }
+
+void WorkingDirectory::Describe(std::string_view line) const {
+  std::string description = Read("Pacient.dta");
+  description.insert(kCommonSection.size(), std::string(line) + "\r\n");
+  Write("Pacient.dta", description);
+}
+
+std::string RandomBytes(std::size_t size, unsigned seed) {
+  std::mt19937 generator(seed);
+  std::string bytes(size, '\0');
+  for (char& byte : bytes) byte = static_cast<char>(generator() & 0xFF);
+  return bytes;
+}
+
+}  // namespace ecg
