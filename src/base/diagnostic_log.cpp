@@ -14,13 +14,15 @@ namespace {
 constexpr int kMaxLines = 1000;
 constexpr std::string_view kVersionMark = " monitorind ver20230410 ";
 
-/// Replaces a file at one stroke: neither a full disk nor a crash costs what it held.
-void ReplaceFile(const std::string& path, std::string_view text) {
-  const std::string new_path = path + ".new";
+/// Writes a text over what a file holds. The file is never emptied first: a crash or a full disk costs a line or two,
+/// not the log, and this is many times faster than a new file for each line.
+void Overwrite(const std::string& path, std::string_view text) {
   BinaryFile file;
-  const bool written = file.Create(new_path) == IoResult::kOk &&
-                       file.Write(text.data(), text.size()) == IoResult::kOk && file.Close() == IoResult::kOk;
-  if (!written || std::rename(new_path.c_str(), path.c_str()) != 0) std::remove(new_path.c_str());
+  IoResult result = file.Open(path);
+  if (result == IoResult::kNotFound) result = file.Create(path);
+  if (result != IoResult::kOk || file.Write(text.data(), text.size()) != IoResult::kOk) return;
+  std::error_code ignored;
+  std::filesystem::resize_file(path, text.size(), ignored);
 }
 
 }  // namespace
@@ -47,7 +49,7 @@ void TMyLog::Add(std::string_view line) noexcept {
         entry.begin(), entry.end(), [](char c) { return c == '\n' || c == '\r'; }, ' ');
     text_.insert(0, entry + '\n');
     for (++line_count_; line_count_ > kMaxLines; --line_count_) text_.resize(text_.rfind('\n', text_.size() - 2) + 1);
-    ReplaceFile(LogFileName, text_);
+    Overwrite(LogFileName, text_);
   } catch (const std::exception&) {
     // Without memory for it the line is lost.
   }

@@ -23,6 +23,11 @@ constexpr To CheckedCast(From value) {
   }
 }
 
+/// What a number can be set to: built-in numbers and named constants of an unscoped enum.
+template <class V>
+inline constexpr bool IsAssignable = std::is_arithmetic_v<V> ||
+                                     (std::is_enum_v<V> && std::is_convertible_v<V, std::int64_t>);
+
 /// A number as tables, records and process-wide variables keep it: it checks its range when it is assigned and
 /// reads as a plain built-in number. Locals, parameters and results are plain `int`, `float` and `double`, so a
 /// value that does not fit raises an error where it is stored, never earlier.
@@ -41,15 +46,17 @@ class Stored {
 
   Stored() = default;
   template <class V>
-  requires std::is_arithmetic_v<V>
+  requires IsAssignable<V>
   constexpr explicit Stored(V value) { *this = value; }
 
   constexpr operator T() const { return std::bit_cast<T>(static_cast<Bits>(std::bit_cast<Bits>(memory_) ^ kMask)); }
 
   template <class V>
-  requires std::is_arithmetic_v<V>
+  requires IsAssignable<V>
   constexpr Stored& operator=(V value) {
-    if constexpr (std::is_floating_point_v<T>) {
+    if constexpr (std::is_enum_v<V>) {
+      *this = static_cast<std::underlying_type_t<V>>(value);
+    } else if constexpr (std::is_floating_point_v<T>) {
       Store(static_cast<T>(value));
     } else {
       static_assert(!std::is_floating_point_v<V>, "round the value before storing it as a whole number");

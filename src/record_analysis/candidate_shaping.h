@@ -35,7 +35,8 @@ struct QrsCandidate {
   int Width() const { return trough - onset; }
 };
 
-/// Shapes the complex around a steep fall. `fall` is a sample on it; the complex begins behind `earliest`.
+/// Shapes the complex around a steep fall. `fall` is a sample on it; the search for the peak before it goes back to
+/// `earliest` at most.
 QrsCandidate ShapeCandidate(const PeakSearch& search, const PreviousCandidate& previous, int earliest, int fall);
 
 }  // namespace ecg

@@ -21,7 +21,7 @@ class CandidateScan {
 
   int Run() {
     const int margin = search_.mode == PeakSearchMode::kPreliminary ? 5 * EdgeMargin : EdgeMargin;
-    int earliest = 0;  // a complex begins behind the trough of the one before
+    int earliest = 0;  // the peak of a complex lies behind the trough of the one before
     while (ScanPos < AnalysisLimit - margin) {
       ++ScanPos;
       const int fall = Fall(ScanPos, ScanPos + 5);

@@ -85,7 +85,7 @@ IoResult LoadHolDta() { return ReadWorkingFile<HolHeaderRecord>("hol.dta", HolHe
 
 IoResult SaveHolDta() {
   RecordFile<HolHeaderRecord> file;
-  IoResult result = file.Create(WorkDirectory + "hol.dta");
+  IoResult result = file.Open(WorkDirectory + "hol.dta");  // written in place: a full disk doesn't cost the old header
   if (result == IoResult::kOk) result = file.Write(HolHeader);
   return result == IoResult::kOk ? file.Close() : result;
 }

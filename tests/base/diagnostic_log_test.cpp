@@ -44,21 +44,15 @@ TEST_F(DiagnosticLog, KeepsTheNewestThousandLinesAcrossLogs) {
   EXPECT_TRUE(Text().ends_with("\nthe oldest\n"));
 
   ActiveLog = std::make_unique<TMyLog>();  // as the next recording or the next process does
-  ActiveLog->Add("the newest");
+  ActiveLog->Add("new");
 
   const std::string text = Text();
-  EXPECT_TRUE(text.starts_with("the newest\nline\n"));
+  EXPECT_TRUE(text.starts_with("new\nline\n"));
   EXPECT_TRUE(text.ends_with("\nline\n"));
   EXPECT_EQ(std::ranges::count(text, '\n'), 1000);
 }
 
-TEST_F(DiagnosticLog, AFailureCostsNothing) {
-  WriteLog("before");
-  const std::string before = Text();
-  std::filesystem::create_directory(LogFileName + ".new");  // in the way of the next file
-  WriteLog("lost for now");
-  EXPECT_EQ(Text(), before);
-
+TEST_F(DiagnosticLog, NeedsNoFileToWriteTo) {
   LogFileName = "/proc/nowhere/monitoring.log";
   ActiveLog = std::make_unique<TMyLog>();
   WriteLog("nowhere to go");

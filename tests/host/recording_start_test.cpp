@@ -61,6 +61,7 @@ class RecordingStart : public testing::Test {
 
 TEST_F(RecordingStart, PreparesTheMonitoring) {
   for (int recording = 1; recording <= 2; ++recording) {
+    if (recording == 2) directory_.Remove("Tmhn.dta");  // no recorder needs to leave the old trends
     const std::string answer = Start();
     EXPECT_TRUE(answer.starts_with(R"({ "mainParameters" : { "exitcode" : "0", "heartRate" : "75")")) << answer;
     EXPECT_EQ(MonitoringReady, 1);

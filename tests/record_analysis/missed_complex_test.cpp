@@ -52,7 +52,7 @@ TEST_F(SearchMissedComplexTest, TellsBeatsFromOtherWaves) {
     for (int i = 1; i <= RecordLength; ++i) LeadWorkSignal[i] = std::min<int>(LeadWorkSignal[i], c.flat_top_at);
     Search(430, 900, c.mode);
     EXPECT_EQ(MissedComplexAmplitude[2] > 0, c.found) << c.what;
-    if (c.found) EXPECT_NEAR(MissedComplexPeak[2], c.peak, 4) << c.what;
+    EXPECT_NEAR(MissedComplexPeak[2], c.found ? c.peak : 0, 4) << c.what;
   }
 }
 

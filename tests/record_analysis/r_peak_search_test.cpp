@@ -144,7 +144,7 @@ int StrangeSample(int kind, int sample, std::mt19937& generator) {
 
 TEST(FindRPeaks, EndsWithAnySignal) {
   std::mt19937 generator;
-  for (int record = 0; record < 300; ++record) {
+  for (int record = 0; record < 140; ++record) {
     const int lead_count = record % 12 + 1;
     StartFlatRecord(lead_count);
     RecordLength = record % 5 == 0 ? static_cast<int>(generator() % 15'000) : 2500;

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "base/numbers.h"
+#include "base/recorded.h"
+#include "base/table.h"
+
+namespace ecg {
+
+// The delineation sees one lead of one cycle at a time, as a polyline on DelineationSignal against the baseline. The
+// polyline is drawn twice, from the far side of the R peak: leftwards over the QRS onset and the P wave, then
+// rightwards over the QRS end and the T wave. The steps that place the landmarks read each before the next one replaces
+// it.
+//
+// Positions are samples, levels are in signal units. Angles are in degrees; one sample counts as two signal units, so
+// that 2 units per sample are 45 degrees.
+
+// ---- Window and baseline, set for every lead and cycle. Steps that find them wrong move them.
+
+/// First and last sample of the window: from the T wave before to the end of the cycle's own T wave.
+RECORDED(Integer) D1;
+RECORDED(Integer) D2;
+/// DelineationSignal at D1 and at D2.
+RECORDED(SmallInt) D1Level;
+RECORDED(SmallInt) D2Level;
+/// D1 before the first landmark was placed.
+RECORDED(Integer) InitialD1;
+
+/// The baseline has BaselineLevel at BaselineOrigin, a sample at the QRS onset, and changes by BaselineSlope per
+/// sample.
+RECORDED(Integer) BaselineOrigin;
+RECORDED(SmallInt) BaselineLevel;
+RECORDED(Single) BaselineSlope;
+/// Angle of the baseline in the direction in which the polyline is drawn: leftwards, a rising baseline falls.
+RECORDED(Single) B0;
+/// Height of BaselineLevel above D1Level when the QRS onset stands clearly above both ends of the window, else 0.
+RECORDED(SmallInt) OriginRise;
+
+// ---- The polyline
+
+inline constexpr int kMaxVertices = 50;
+
+/// Vertices are numbered in the direction in which the polyline is drawn, segment i goes from vertex i to i + 1. What
+/// lies beyond vertex jk has no meaning. An empty polyline has its start as the only vertex.
+struct CyclePolyline {
+  /// Number of vertices.
+  StartsAt<SmallInt, 1> jk;
+  /// Position of the vertex.
+  Table<Integer, 1, kMaxVertices> B;
+  /// Where the signal near the vertex leaves the baseline or reaches it, 0 = nowhere.
+  Table<Integer, 1, kMaxVertices> Biz;
+  /// Apex of the peak or trough at the vertex, 0 = it has none.
+  Table<Integer, 1, kMaxVertices> Bwer;
+  /// Height of the vertex above the baseline.
+  Table<SmallInt, 1, kMaxVertices> H;
+  /// Angle and length of the segment, which begins at the apex of its first vertex when that has one. Angles are
+  /// measured from B0: 0 = along the baseline, above 0 = the signal rises in the direction of drawing.
+  Table<SmallInt, 1, kMaxVertices> A;
+  Table<SmallInt, 1, kMaxVertices> D;
+  /// Angle of the signal right behind the vertex.
+  Table<SmallInt, 1, kMaxVertices> StartAngle;
+};
+RECORDED(CyclePolyline) Polyline;
+
+/// 1 while the averaged cycles are delineated. Their R peaks are those that FindQrsPoints found last (QrsSearchPoints).
+RECORDED(Byte) AveragedCyclePass;
+
+}  // namespace ecg
