@@ -9,11 +9,8 @@ namespace ecg {
 
 int RoundHalfEven(double value) {
   if (std::isnan(value)) return 0;
-  const double whole = std::trunc(value);
-  const double fraction = std::fabs(value - whole);
-  const double away = std::copysign(1.0, value);
-  const bool odd = std::fmod(whole, 2.0) != 0.0;
-  const double nearest = (fraction > 0.5 || (fraction == 0.5 && odd)) ? whole + away : whole;
+  // A tie goes to the even neighbour in the default rounding mode, which neither Java nor this library changes.
+  const double nearest = std::nearbyint(value);
   if (nearest < std::numeric_limits<int>::min() || nearest > std::numeric_limits<int>::max()) RaiseRangeError();
   return static_cast<int>(nearest);
 }

@@ -23,4 +23,8 @@ RECORDED(Integer) NextBeat;
 RECORDED(StartsAt<SmallInt, 1>) HeaderMarkIndex;
 RECORDED(StartsAt<SmallInt, 1>) SecondHeaderMarkIndex;
 
+/// The piece of the recording that is under analysis (see FragmentCount), and the number of beats counted in it.
+RECORDED(StartsAt<SmallInt, 1>) FragmentIndex;
+RECORDED(Integer) FragmentBeatCount;
+
 }  // namespace ecg

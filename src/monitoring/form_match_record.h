@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/numbers.h"
+#include "base/recorded.h"
 #include "base/table.h"
 #include "recording/lead_list.h"
 
@@ -25,5 +26,9 @@ struct FormMatchRecord {
   Table<Single, 1, kMaxLeads, 0, 15> AmplitudeGrades;
   Table<Single, 1, kMaxLeads, 0, 15> PositionGrades;
 };
+
+/// The ComponentShift that was graded last, in whichever lead and comparison: a lead of the same shift isn't graded
+/// anew.
+RECORDED(SmallInt) LastWaveShift;
 
 }  // namespace ecg

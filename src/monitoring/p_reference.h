@@ -38,7 +38,9 @@ struct PReference {
   Table<SmallInt, 1, kMaxLeads> RefNegativeExtreme;
   Table<SmallInt, 1, kMaxLeads> RefPositiveMid;
   Table<SmallInt, 1, kMaxLeads> RefNegativeMid;
+  /// Duration of the P wave in the lead, and a copy as of the type's latest change.
   Table<SmallInt, 1, kMaxLeads> RefLeadPDuration;
+  Table<SmallInt, 1, kMaxLeads> LeadPDurationCopy;
   /// How regularly the P wave has two humps, 0..10.
   Table<SmallInt, 1, kMaxLeads> RefNotchVotes;
 };
@@ -55,6 +57,9 @@ RECORDED(StartsAt<SmallInt, 1>) LearnedPTypeCount;
 /// The type that is to be saved in PReferenceCopy at the next change of type, when PendingCopyFlag is 1.
 RECORDED(StartsAt<SmallInt, 1>) PendingCopyType;
 RECORDED(Byte) PendingCopyFlag;
+/// 1 = types have changed places and may not do so again. Only set when a recording is processed as a whole (OnlineMode
+/// 0).
+RECORDED(SmallInt) PTypeSwitchLock;
 /// Number of beats that follow a regular train of atrial waves.
 RECORDED(Integer) AtrialTrainBeatCount;
 

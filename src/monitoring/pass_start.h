@@ -22,4 +22,14 @@ RECORDED(Integer) PreviousRhythmBeat;
 RECORDED(SmallInt) PassStartConduction;
 RECORDED(SmallInt) PassStartPacedState;
 
+// What the search for supraventricular tachycardias hands on from one pass to the next.
+
+/// Number of early beats that turned out to be part of an irregular rhythm, by the pattern of the intervals around
+/// them.
+RECORDED(Integer) SvtPatternRelabelCount;
+/// Number of findings in the timing of single beats that say the same.
+RECORDED(Integer) SvtTimingEvidenceCount;
+/// Last beat of the stretch whose pattern of intervals is known.
+RECORDED(Integer) RRPatternWindowEnd;
+
 }  // namespace ecg

@@ -97,6 +97,7 @@ float DistanceFromIsoline(int lead, int cycle) {
 void SetCommonQrsBounds(int pass, int cycle) {
   const LeadOrder& order = PassLeadOrder[pass];
 
+  // LeadLimit6 is half of the leads. Of four leads that would be two, too few to rely on for the onset.
   const int leading_leads = LeadCount == 4 ? 3 : LeadLimit6;
   const int reference_onset = ReferenceOnset(order, leading_leads, pass, cycle);
   if (reference_onset == 0) return;

@@ -227,7 +227,7 @@ class StartSearch {
   bool IsPartOfQrs(int top) const {
     const int width = top - i_;
     const int height = signal_[top] - signal_[i_];
-    // Within the common QRS a smaller wave will do.
+    // Within the common QRS, or when that isn't known, a smaller wave will do.
     const bool within_qrs = i_ >= signal_.common_onset - 1;
     if (points_.foot - i_ < 6 || width < 2) return false;
     if (height < (within_qrs ? 4 : 6)) return false;

@@ -169,6 +169,8 @@ void SetAlarmDefaults() {
 
   constexpr int kLongAgo = -120;
   RuleLastBlock.Fill(kLongAgo);
+  AlarmRuleFlags.Fill(1);
+  AlarmGroupMarks.Fill(kLongAgo);
   RhythmReportCounts.Fill(0);
   ConductionReportCounts.Fill(0);
 }
@@ -193,6 +195,7 @@ void PrepareAlarmRules() {
     RuleMinutes[i] = rule.DefaultMinutes;
     RuleLimit[i] = rule.DefaultLimit;
     RuleLimitBound[i] = rule.LimitSpan == 0 ? 0 : rule.DefaultLimit + rule.LimitSpan;
+    RuleDetail[i].clear();
   }
   Uv_css = 5;
   Um_css = 1;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 #include "base/numbers.h"
@@ -26,6 +27,7 @@ extern const Table<std::string_view, 0, 2> FindingNames;
 
 inline constexpr int kEventRules = 36;
 
+/// An event and when it counts as one.
 struct zaklu_h {
   /// 0 = the event is worth an alarm by itself, more = only together with another one.
   std::int16_t Kind;
@@ -46,6 +48,10 @@ RECORDED(Table<SmallInt, 1, kEventRules>) RuleLimitBound;
 RECORDED(Table<Single, 1, kEventRules>) RuleMinutes;
 /// 30-second block of the latest event.
 RECORDED(Table<SmallInt, 1, kEventRules>) RuleLastBlock;
+/// What the alarm line of the event says behind the text of the rule.
+RECORDED(Table<std::string, 1, kEventRules>) RuleDetail;
+/// 1 = the rule is in use, as all of them are.
+RECORDED(Table<Byte, 1, kEventRules>) AlarmRuleFlags;
 
 // ---- Alarm settings, by their names in the settings file. P is the limit; each report moves it by Uv (Um) up to G.
 
@@ -102,6 +108,8 @@ RECORDED(Table<SmallInt, 1, kMaxLeads>) TAlarmBlocks;
 /// Number of reports of a rhythm, by its code, and of a passing change of conduction.
 RECORDED(Table<SmallInt, 2, 11>) RhythmReportCounts;
 RECORDED(Table<SmallInt, 1, 4>) ConductionReportCounts;
+/// Block of the latest line on a finding; 1 is the first entry of FindingNames.
+RECORDED(Table<SmallInt, 1, 3>) AlarmGroupMarks;
 
 /// Gives the alarm settings, apart from those for ST, their defaults and forgets what was reported.
 void SetAlarmDefaults();

@@ -3,6 +3,7 @@
 #include "base/numbers.h"
 #include "base/recorded.h"
 #include "base/table.h"
+#include "base/text_1251.h"
 #include "recording/answer_state.h"
 #include "recording/lead_list.h"
 
@@ -10,13 +11,13 @@ namespace ecg {
 
 inline constexpr int kMaxFormWaveformLength = 156;
 
-/// What the analysis finds out about a recording as a whole.
-///
-/// Leads are positions in LeadList, positions are absolute sample numbers, intervals are in samples, heart rates per
-/// minute. A minimum starts above, a maximum below what can be measured.
-struct MonitoringResultRecord {
-  // ---- The ECG at rest
+// What the analysis finds out about a recording as a whole.
+//
+// Leads are positions in LeadList, positions are absolute sample numbers, intervals are in samples, heart rates per
+// minute. A minimum starts above, a maximum below what can be measured.
 
+/// What the ECG at rest has shown.
+struct RestEcgResults {
   /// PQ and QT in seconds.
   Single RestPQ;
   Single RestQt;
@@ -39,13 +40,14 @@ struct MonitoringResultRecord {
   Table<ComplexCurve<SmallInt>, 1, kMaxLeads> StartComplexChanged;
   SmallInt StartComplexLengthChanged;
 
-  // ---- Averaging of the complexes (AverageQrs)
-
-  /// Number of complexes that have to agree.
+  /// For the averaging of complexes (AverageQrs): how many have to agree, and the largest difference between the ST
+  /// segments of two that do, in signal units.
   SmallInt AverageQrsMinAgree;
-  /// Largest difference between the ST segments of two complexes that agree, in signal units.
   SmallInt AverageQrsStTolerance;
+};
 
+/// What its beats have shown.
+struct BeatResults {
   // ---- QRS forms
 
   /// Number of the highest form in use, 0..13.
@@ -126,11 +128,30 @@ struct MonitoringResultRecord {
   /// How normal it is, in per cent, and the grade from 1 (good) to 3; 0 = not assessed.
   SmallInt HrvNormalPercent;
   SmallInt HrvGrade;
+
+  // ---- The record itself
+
+  /// Version of what it consists of.
+  StartsAt<Integer, 20'190'218> FormatStamp;
+  /// Room for a text, for statistics by P type (1..3) and for single values. No analysis fills it, apart from entry 4
+  /// of ResultScalars6: BeatCount when the ECG at rest was last taken anew.
+  TextBuffer<240> ResultText;
+  Table<SmallInt, 1, 3> PTypeCounts;
+  Table<SmallInt, 1, 3, 0, 25, 1, 3> PTypeStatsA;
+  Table<SmallInt, 1, 3, 0, 25, 1, 3> PTypeStatsB;
+  Table<Integer, 1, 3, 0, 25, 1, 3> PTypeStatsC;
+  Table<Integer, 1, 3, 0, 25, 1, 3> PTypeStatsD;
+  Table<Integer, 1, 3, 0, 25> PTypeStatsE;
+  Table<Integer, 1, 3, 0, 25> PTypeStatsF;
+  Integer ResultScalar3;
+  Table<Integer, 1, 4> ResultScalars6;
 };
+
+struct MonitoringResultRecord : RestEcgResults, BeatResults {};
 
 RECORDED(MonitoringResultRecord) MonitoringResult;
 
-/// Returns MonitoringResult to its start values.
-void ResetResultRecord();
+/// Forgets what the beats have shown, and unless they are to be kept the heart rates of the ECG at rest.
+void ResetResultRecord(bool keep_heart_rates = false);
 
 }  // namespace ecg

@@ -1,8 +1,12 @@
 #include "recording/monitoring_start.h"
 
+#include <string>
+
+#include "base/errors.h"
 #include "base/rounding.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/form_table.h"
+#include "monitoring/lead_thresholds.h"
 #include "monitoring/p_reference.h"
 #include "monitoring/pacing_state.h"
 #include "monitoring/pass_start.h"
@@ -10,9 +14,12 @@
 #include "record_analysis/ecg_result.h"
 #include "recording/answer_state.h"
 #include "recording/lead_list.h"
+#include "recording/monitoring_events.h"
 #include "recording/monitoring_result.h"
 #include "recording/pacing_windows.h"
+#include "recording/processing_options.h"
 #include "recording/recorder_constants.h"
+#include "recording/rest_ecg.h"
 #include "recording/signal_window.h"
 #include "recording/st_tracking.h"
 #include "recording/start_references.h"
@@ -63,7 +70,8 @@ void SetPassStart() {
 
 void MarkRecordingAsProcessed() {
   HolHeader.ProcessedFlag = 1;
-  static_cast<void>(SaveHolDta());  // a recording that can't be marked is monitored all the same
+  const IoResult result = SaveHolDta();
+  if (result != IoResult::kOk) throw Error(std::string(IoErrorText(result)) + WorkDirectory + "hol.dta");
 }
 
 /// The running means of the forms go on from their rounded ones.
@@ -89,6 +97,7 @@ void CopyStartTemplates() {
       type.RefPositiveMid[lead] = type.RefPositive[lead];
       type.RefNegativeExtreme[lead] = type.RefNegative[lead];
       type.RefNegativeMid[lead] = type.RefNegative[lead];
+      type.LeadPDurationCopy[lead] = type.RefLeadPDuration[lead];
       if (type.RefLeadValid[lead] <= 0) continue;
       type.RefPositiveSum += type.RefPositive[lead];
       type.RefNegativeSum += type.RefNegative[lead];
@@ -103,12 +112,22 @@ void ResetPortionCounters() {
     ConductionElement11Mean[CurrentForm][lead] = FormTable[CurrentForm].SetA[lead][kUElement];
   }
   MarkDips();
+  if (TextLogOn != 0) SetAlarmDefaults();
+}
+
+void InitBeatWindow() {
+  MarkRecordingAsProcessed();
+  if (PacemakerFlag != 0 && LeadCount == kStimulusLeads) ClearRestEcgTable();
 }
 
 void StartSession() {
-  ResetPortionCounters();
-  SetPassStart();
-  MarkRecordingAsProcessed();
+  if (ContinueRecording == 0) {
+    ResetPortionCounters();
+    SetPassStart();
+    for (int lead = 1; lead <= LeadCount; ++lead) SetLeadThresholds(lead);
+  }
+  const bool from_the_beginning = PassStartBlock == 1;
+  if (from_the_beginning) InitBeatWindow();
   if (ExitCode > 0) return;
   SetRunningMeans();
 }
@@ -121,6 +140,7 @@ void ResetPortionResults() {
   const bool normal_conduction = StartConductionCode == kNormalConduction;
   StartSt = normal_conduction ? MonitoringResult.StartStLevels : MonitoringResult.StartStLevelsChanged;
   PrevSt = StartSt;
+  StBase2 = StartSt;
   for (int lead = 1; lead <= kMaxLeads; ++lead) StLevel[lead] = RoundHalfEven(10.0F * StartSt[lead]);
   HeartRate = RecordHeartRate;
   HeartRateReference = RecordHeartRate;

@@ -8,11 +8,15 @@ namespace ecg {
 /// Keeps what the P wave looks like in the ECG at rest: the reference table will follow the beats.
 void CopyStartTemplates();
 
-/// Prepares the tables of the beat-by-beat analysis, and marks the recording as processed in "hol.dta".
+/// Prepares the tables of the beat-by-beat analysis.
 void StartSession();
 
 /// Part of StartSession: what the analysis of pacing stimuli and of QRS forms starts from.
 void ResetPortionCounters();
+
+/// Part of StartSession, when the analysis begins with the first beat: marks the recording as processed in "hol.dta".
+/// An error is raised when that fails.
+void InitBeatWindow();
 
 /// Gives the answers their first values, those of the ECG at rest.
 void ResetPortionResults();

@@ -64,8 +64,9 @@ RECORDED(SmallInt) RecorderClassFlag;
 /// 1 when P waves are matched with the preset template.
 RECORDED(SmallInt) VelmoFlag;
 
-/// Reads the description of a recording from its directory into all of the above: "Pacient.dta", or where that is
-/// missing the older "dan.dta". For 7 to 11 leads it also lists in LeadList which chest leads there are.
+/// Reads the description of a recording from its directory (a path that ends in "/") into all of the above:
+/// "Pacient.dta", or where that is missing the older "dan.dta". For 7 to 11 leads it also lists in LeadList which
+/// chest leads there are.
 ///
 /// Raises an Error when there is no description, when it has no valid date of birth or when a number doesn't fit its
 /// field; the fields before that one have been read then.

@@ -136,6 +136,8 @@ void StopWith(std::string_view message, int exit_code) {
 
 }  // namespace
 
+void ClearRestEcgTable() { StimulusLists = StimulusListTable(); }
+
 RestEcgBlock RestEcgFromSignal(std::string_view data, int lead_count) {
   RestEcgBlock block{};
   const int samples = static_cast<int>(std::min<std::size_t>(data.size() / 2, kRestEcgLength * lead_count));

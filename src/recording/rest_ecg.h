@@ -42,6 +42,9 @@ struct StimulusListTable {
 };
 RECORDED(StimulusListTable) StimulusLists;
 
+/// Empties StimulusLists.
+void ClearRestEcgTable();
+
 /// The ECG at rest of a recording of `lead_count` leads (1..12) from its initial signal: raw 16-bit samples, the leads
 /// of a frame one after another. What lies behind 10 seconds is left out. In a shorter signal every lead stays at its
 /// last sample, since a jump to 0 would look like a heartbeat; a lead without samples is 0.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 #include <optional>
 #include <string>
 
@@ -12,6 +13,7 @@
 #include "recording/answer_state.h"
 #include "recording/beat_tables.h"
 #include "recording/conclusion_text.h"
+#include "recording/processing_options.h"
 #include "recording/recorder_constants.h"
 #include "recording/signal_window.h"
 #include "recording/st_limits.h"
@@ -48,32 +50,53 @@ std::string_view LeadName(int lead) {
   return LeadNames[DveLeadFlag == 1 && lead <= 3 ? kBeforeLeadD + lead : LeadList[lead]];
 }
 
-/// Adds a phrase when the level lies beyond the normal limit, and has moved there since the start of the monitoring,
-/// for two steps. While that lasts, every step adds it again.
-void ReportStChange(int lead, float level) {
-  if (StLevelMode == 0) return;
-  const float least_change = StLevelMode == 1 ? 0.6F : 1.0F;
-  const float previous = PrevSt[lead];
-  const float start = StartSt[lead];
+/// What makes a changed ST level worth a phrase, in mm.
+struct StThresholds {
+  float least_change;
+  /// From this level on a smaller change is enough, whatever is normal in the lead.
+  float high_level;
+  float change_at_high_level;
+};
+
+StThresholds ChooseThresholds() {
+  const bool small_changes = StLevelMode == 1;
+  if (OnlineMode == 1) return small_changes ? StThresholds{1.0F, 1.4F, 0.8F} : StThresholds{1.6F, 2.0F, 1.2F};
+  constexpr float kNone = std::numeric_limits<float>::infinity();
+  return {small_changes ? 0.6F : 1.0F, kNone, kNone};
+}
+
+/// Names the way in which a lead has left its normal ST level, as two steps show it; null = it has not. `lead` is the
+/// lead number, the levels are in mm.
+const char* NameStChange(int lead, float level, float previous, float start) {
+  const StThresholds thresholds = ChooseThresholds();
   // Differences in single precision: from 0.2 to 0.8 is a change of 0.6.
   const float change = level - start;
   const float previous_change = previous - start;
 
-  const char* what = nullptr;
-  if (std::min(level, previous) > ElevationLimits[LeadList[lead]] &&
-      std::min(change, previous_change) >= least_change) {
-    what = " элевация";
-  } else if (std::max(level, previous) < -DepressionLimits[LeadList[lead]] &&
-             std::max(change, previous_change) <= -least_change) {
-    what = " депрессия";
+  const float rise = std::min(change, previous_change);
+  if (std::min(level, previous) > ElevationLimits[lead] && rise >= thresholds.least_change) return " элевация";
+  if (level >= thresholds.high_level && previous > thresholds.high_level && rise >= thresholds.change_at_high_level) {
+    return " элевация";
   }
+  const float fall = -std::max(change, previous_change);
+  const float depth = -std::max(level, previous);
+  if (depth > DepressionLimits[lead] && fall >= thresholds.least_change) return " депрессия";
+  if (depth >= thresholds.high_level && fall >= thresholds.change_at_high_level) return " депрессия";
+  return nullptr;
+}
+
+/// Adds a phrase when the level lies beyond the normal limit, and has moved there since the start of the monitoring,
+/// for two steps. While that lasts, every step adds it again.
+void ReportStChange(int lead, float level) {
+  if (StLevelMode == 0) return;
+  const char* what = NameStChange(LeadList[lead], level, PrevSt[lead], StartSt[lead]);
   if (what == nullptr) return;
 
   std::string phrase = " - в ";
   phrase += LeadName(lead);
   phrase += " отв.";
   phrase += what;
-  phrase += " сегмента ST увеличилась на " + FloatToPaddedStr(5, 1, std::abs(change)) + " мм";
+  phrase += " сегмента ST увеличилась на " + FloatToPaddedStr(5, 1, std::abs(level - StartSt[lead])) + " мм";
   AddConclusionPhrase(phrase);
 }
 

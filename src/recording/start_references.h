@@ -44,6 +44,8 @@ RECORDED(SmallInt) PPolarity;
 
 /// The interval against which early beats and pauses are judged.
 RECORDED(SmallInt) ReferenceRR;
+/// ReferenceRR of the ECG at rest.
+RECORDED(SmallInt) StartReferenceRR;
 /// Mean of the latest three regular intervals.
 RECORDED(SmallInt) MeanRR;
 /// The interval of paced beats; 0 until there is one.
@@ -79,6 +81,8 @@ RECORDED(SmallInt) ConductionCode;
 RECORDED(SmallInt) StartConductionCode;
 /// 1 once beats of both conductions have been seen; it stays.
 RECORDED(SmallInt) ConductionChangeEstablished;
+/// 1 = the change calls for a second pass over the recording. Only set when it is processed as a whole (OnlineMode 0).
+RECORDED(SmallInt) ConductionRepassRequest;
 /// 1 once own and paced beats have filled both main forms.
 RECORDED(SmallInt) BothMainForms;
 

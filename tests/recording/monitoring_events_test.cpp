@@ -25,6 +25,7 @@ TEST(MonitoringEvents, SetsStLevelsForTheLeads) {
 TEST(MonitoringEvents, SetsDefaults) {
   ResetRecordedData();
   LeadCount = 3;
+  RuleDetail[1] = "of an earlier event";
   PrepareAlarmRules();
   SetAlarmDefaults();
 
@@ -32,6 +33,8 @@ TEST(MonitoringEvents, SetsDefaults) {
   EXPECT_EQ(RuleLimitBound[9], 35);
   EXPECT_EQ(RuleLimitBound[16], 0);
   EXPECT_EQ(RuleMinutes[36], 0.25F);
+  EXPECT_EQ(RuleDetail[1], "");
+  EXPECT_EQ(RuleLastBlock[36], -120);
   EXPECT_EQ(F_rytm[7], 0);
   EXPECT_EQ(F_rytm[11], 1);
   EXPECT_EQ(G_max[6], 20);

@@ -6,6 +6,7 @@
 
 #include "monitoring/complex_window.h"
 #include "monitoring/form_table.h"
+#include "monitoring/lead_thresholds.h"
 #include "monitoring/p_reference.h"
 #include "monitoring/pacing_state.h"
 #include "monitoring/pass_start.h"
@@ -13,10 +14,12 @@
 #include "record_analysis/ecg_result.h"
 #include "recording/answer_state.h"
 #include "recording/beat_tables.h"
+#include "recording/monitoring_events.h"
 #include "recording/monitoring_result.h"
 #include "recording/pacing_windows.h"
 #include "recording/processing_options.h"
 #include "recording/recorder_constants.h"
+#include "recording/rest_ecg.h"
 #include "recording/start_references.h"
 #include "recording/working_files.h"
 #include "support/working_directory.h"
@@ -110,14 +113,46 @@ TEST_F(MonitoringStart, StartsTheSession) {
   FormTable[kChangedForm].Measures[kQrsMeasure] = 28;
   FormTable[13].SetC[12][kNotchElement] = -1;
 
+  FormTable[0].SetA[12][kSwingElement] = 40;
+
   StartSession();
 
+  EXPECT_EQ(LeadDetectionThresholds[12].SlopeThreshold3, 20);
   EXPECT_EQ(directory.Read("hol.dta").size(), 1610U);
   EXPECT_EQ(directory.Read("hol.dta").back(), 1) << "the recording is marked as processed";
   EXPECT_EQ(FormTable[kChangedForm].MeasureReal1, 28.0F);
   EXPECT_EQ(FormTable[13].MeanRealC[12][kNotchElement], -1.0F);
   EXPECT_EQ(PassStartRhythm, kAtrialRhythm);
   EXPECT_EQ(PassStartConduction, kPreExcitation);
+
+  ExitCode = kRestEcgUnreadable;
+  FormTable[0].Measures[kQrsMeasure] = 25;
+  StartSession();
+  EXPECT_EQ(FormTable[0].MeasureReal1, 0.0F) << "without an ECG at rest there are no means";
+
+  directory.Remove("hol.dta");
+  EXPECT_THROW(StartSession(), Error);
+}
+
+TEST_F(MonitoringStart, EmptiesTheStimulusListsOfThreeLeads) {
+  const WorkingDirectory directory(3);
+  WorkDirectory = directory.Path();
+  PacemakerFlag = 1;
+  StimulusLists.Count = 5;
+  InitBeatWindow();
+  EXPECT_EQ(StimulusLists.Count, 5);
+
+  LeadCount = 3;
+  InitBeatWindow();
+  EXPECT_EQ(StimulusLists.Count, 0);
+}
+
+TEST_F(MonitoringStart, SetsTheAlarmsOnlyForTheTextLog) {
+  ResetPortionCounters();
+  EXPECT_EQ(P_max_css, 0);
+  TextLogOn = 1;
+  ResetPortionCounters();
+  EXPECT_EQ(P_max_css, 170);
 }
 
 TEST_F(MonitoringStart, AnswersBeginWithTheEcgAtRest) {

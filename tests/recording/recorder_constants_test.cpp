@@ -50,5 +50,18 @@ TEST(SetupAnalysisConstants, FollowsTheNumberOfLeads) {
   }
 }
 
+TEST(SetupAnalysisConstants, FollowsTheAmplitudeClass) {
+  ResetRecordedData();
+  PacientInfo.VHFlag = 5;
+  SetupAnalysisConstants();
+  EXPECT_EQ(AmplitudeLimit2, 0.4F);
+  EXPECT_EQ(AmplitudeLimit4, 0.8F);
+
+  PacientInfo.VHFlag = 3;
+  SetupAnalysisConstants();
+  EXPECT_EQ(AmplitudeLimit2, 0.7F);
+  EXPECT_EQ(AmplitudeLimit4, 1.0F);
+}
+
 }  // namespace
 }  // namespace ecg

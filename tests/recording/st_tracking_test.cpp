@@ -6,6 +6,7 @@
 #include "record_analysis/cycle_tables.h"
 #include "recording/answer_state.h"
 #include "recording/beat_tables.h"
+#include "recording/processing_options.h"
 #include "recording/recorder_constants.h"
 #include "recording/signal_window.h"
 #include "recording/working_files.h"
@@ -73,6 +74,7 @@ struct Case {
   int value;    // tenths of a millimetre, at both steps
   int mode;
   const char* phrase;
+  int online_mode = 2;
 };
 
 TEST_F(StTracking, TellsAChangeThatLastsTwoSteps) {
@@ -87,11 +89,17 @@ TEST_F(StTracking, TellsAChangeThatLastsTwoSteps) {
       {"large changes only", 11, 0.0F, 9, 2, ""},
       {"a large change", 11, 0.0F, 10, 2, " - в V5 отв. элевация сегмента ST увеличилась на   1.0 мм"},
       {"no phrases", 11, 0.0F, 30, 0, ""},
+      {"a high level in V1", 7, 0.5F, 15, 1, " - в V1 отв. элевация сегмента ST увеличилась на   1.0 мм", 1},
+      {"it has to lie above 1.4", 7, 0.5F, 14, 1, "", 1},
+      {"a low level in V5", 11, -0.5F, -14, 1, " - в V5 отв. депрессия сегмента ST увеличилась на   0.9 мм", 1},
+      {"a higher level for large changes only", 7, 0.5F, 19, 2, "", 1},
+      {"small changes don't count", 11, 0.0F, 9, 1, "", 1},
   };
   for (const Case& c : cases) {
     ConclusionLineCount = 0;
     ConclusionLines[1].clear();
     StLevelMode = c.mode;
+    OnlineMode = c.online_mode;
     SetStValue(c.lead, c.value);
     StartSt[c.lead] = PrevSt[c.lead] = c.start;
     StLevel[c.lead] = c.value;
