@@ -3,53 +3,53 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
+#include <random>
+#include <utility>
 #include <vector>
 
 #include "record_analysis/cycle_tables.h"
-#include "record_analysis/record_analysis.h"
 #include "record_analysis/record_setup.h"
 #include "recording/processing_options.h"
+#include "recording/rest_ecg.h"
+#include "recording/working_files.h"
 #include "support/synthetic_ecg.h"
 
 namespace ecg {
 namespace {
 
-void Build(const SyntheticEcg& ecg) {
+const std::vector<std::vector<int>> kLeadSets = {{2}, {1, 2, 3}, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}};
+
+void UseRecord(const SyntheticEcg& ecg) {
   ResetRecordedData();
   UseAsRecord(ecg);
   WorkMode = 4;
   PassCount = 1;
   RecordLeadCount = LeadCount;
+}
+
+void Build() {
   SetupRecordAnalysis();
   BuildCycles();
 }
 
-std::vector<SyntheticBeat> BeatsAt(const std::vector<double>& times) {
-  std::vector<SyntheticBeat> beats;
-  for (const double time : times) beats.push_back({time});
-  return beats;
-}
-
-/// Expects a cycle at each beat in each lead, and no other.
+/// Expects a cycle at each beat, in every lead that works, and no other.
 void ExpectCycles(const SyntheticEcg& ecg, const char* what) {
-  constexpr int kTolerance = 12;  // samples; in some leads S is larger than R
+  constexpr int kTolerance = 12;  // samples: where S is larger than R, the peak before it counts
   ASSERT_EQ(AbortFlag, 0) << what;
-  ASSERT_EQ(Cikl[1], static_cast<int>(ecg.beats.size())) << what;
+  ASSERT_EQ(Cikl[1], static_cast<int>(ecg.beats.size())) << what << ", " << ecg.leads.size() << " leads";
   for (int cycle = 1; cycle <= Cikl[1]; ++cycle) {
-    const double r_peak = 250 * ecg.beats[cycle - 1].time;
-    for (int i = 1; i <= LeadCount; ++i) {
-      const int lead = LeadList[i];
-      if (std::ranges::find(ecg.missing_leads, lead) != ecg.missing_leads.end()) continue;
-      EXPECT_NEAR(QrsPointTable[kRPeak][lead][cycle], r_peak, kTolerance)
+    for (const int lead : ecg.leads) {
+      if (std::ranges::count(ecg.missing_leads, lead) > 0) continue;
+      EXPECT_NEAR(QrsPointTable[kRPeak][lead][cycle], 250 * ecg.beats[cycle - 1].time, kTolerance)
           << what << ": cycle " << cycle << ", lead " << lead;
     }
   }
 }
 
-const std::vector<std::vector<int>> kLeadSets = {{2}, {1, 2, 3}, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}};
-
 TEST(BuildCycles, FindsEveryBeat) {
-  const std::vector<SyntheticBeat> irregular = BeatsAt({0.6, 1.3, 2.3, 2.9, 3.9, 4.5, 5.3, 6.4, 7.0, 7.9, 8.5, 9.4});
+  const std::vector<SyntheticBeat> irregular = {{0.6}, {1.3}, {2.3}, {2.9}, {3.9}, {4.5},
+                                                {5.3}, {6.4}, {7.0}, {7.9}, {8.5}, {9.4}};
   for (const std::vector<int>& leads : kLeadSets) {
     for (const auto& [what, beats] : {std::pair{"slow", RegularBeats(10.0, 1.2)},
                                       {"normal", RegularBeats(10.0, 0.8)},
@@ -57,10 +57,143 @@ TEST(BuildCycles, FindsEveryBeat) {
                                       {"irregular", irregular}}) {
       for (const double noise : {0.0, 30.0}) {
         const SyntheticEcg ecg{.beats = beats, .leads = leads, .noise = noise};
-        Build(ecg);
+        UseRecord(ecg);
+        Build();
         ExpectCycles(ecg, what);
       }
     }
+  }
+}
+
+TEST(BuildCycles, DoesWithoutMissingLeads) {
+  const SyntheticEcg ecg{.beats = RegularBeats(10.0, 0.8), .missing_leads = {2, 7, 8, 9}};
+  UseRecord(ecg);
+  Build();
+  ExpectCycles(ecg, "four leads off");
+  EXPECT_EQ(QrsPointTable[kRPeak][7][3], 0);
+}
+
+TEST(BuildCycles, MeasuresTheRhythm) {
+  UseRecord({.beats = RegularBeats(10.0, 0.8)});
+  Build();
+  for (int cycle = 1; cycle < Cikl[1]; ++cycle) EXPECT_EQ(RRInterval[1][cycle], 200);
+  EXPECT_EQ(RecordHeartRate, 75);
+  EXPECT_EQ(LowestHeartRate, 75);
+  EXPECT_EQ(HighestHeartRate, 75);
+  EXPECT_EQ(RegularMeanRR, 200);
+  EXPECT_EQ(IrregularRRFlag, 0);
+}
+
+TEST(BuildCycles, JudgesUnusualBeats) {
+  struct Case {
+    const char* what;
+    SyntheticBeat sixth_beat;  // in place of the normal one at 4.5 s; time 0 = it drops out
+    int type, pattern;         // of the sixth cycle
+    int next_pattern;
+  };
+  const Case cases[] = {
+      {"a supraventricular extrasystole has the form of the others",
+       {4.25, BeatKind::kSupraventricularPremature},
+       kOrdinaryCycle,
+       kPrematureWithPausePattern,
+       kAfterLongIntervalPattern},
+      {"a ventricular extrasystole has not", {4.25, BeatKind::kVentricularPremature}, kOtherFormCycle, 0, 0},
+      {"a beat drops out", {0.0}, kOrdinaryCycle, kAfterPausePattern, 0},
+  };
+  for (const Case& c : cases) {
+    for (const std::vector<int>& leads : kLeadSets) {
+      SyntheticEcg ecg{.beats = RegularBeats(10.0, 0.8), .leads = leads};
+      if (c.sixth_beat.time > 0) {
+        ecg.beats[5] = c.sixth_beat;
+      } else {
+        ecg.beats.erase(ecg.beats.begin() + 5);
+      }
+      UseRecord(ecg);
+      Build();
+
+      ExpectCycles(ecg, c.what);
+      for (int cycle = 1; cycle <= Cikl[1]; ++cycle) {
+        EXPECT_EQ(CycleType[1][cycle], cycle == 6 ? c.type : kOrdinaryCycle) << c.what << ", cycle " << cycle;
+        EXPECT_EQ(RRPatternCode[1][cycle], cycle == 6   ? c.pattern
+                                           : cycle == 7 ? c.next_pattern
+                                                        : 0)
+            << c.what << ", cycle " << cycle;
+      }
+    }
+  }
+}
+
+TEST(BuildCycles, FindsASmallBeatInAPause) {
+  const SyntheticEcg ecg{.beats = RegularBeats(10.0, 0.8)};
+  UseRecord(ecg);
+  for (LeadSignal& signal : RecordSignal) {
+    for (int i = 1100; i <= 1150; ++i) signal[i] = signal[i] * 27 / 100;  // around the sixth beat
+  }
+  Build();
+
+  ExpectCycles(ecg, "small sixth beat");
+  EXPECT_EQ(CycleType[1][6], kOtherFormCycle);
+  EXPECT_EQ(RRPatternCode[1][6], 0);
+  EXPECT_EQ(RRPatternCode[1][7], 0);
+  EXPECT_NEAR(RRInterval[1][5], 200, 3);
+  EXPECT_EQ(RRInterval[1][5] + RRInterval[1][6], 400);
+}
+
+TEST(BuildCycles, ExcludesComplexesAtTheEdges) {
+  SyntheticEcg ecg{.beats = RegularBeats(10.0, 0.8)};
+  for (SyntheticBeat& beat : ecg.beats) beat.time -= 0.42;  // the first R peak lies in sample 20
+  ecg.beats.push_back({9.68});
+  UseRecord(ecg);
+  Build();
+
+  ExpectCycles(ecg, "cut complexes");
+  EXPECT_EQ(CycleType[1][1], kExcludedCycle);
+  EXPECT_EQ(CycleType[1][2], kOrdinaryCycle);
+  EXPECT_EQ(CycleType[1][Cikl[1] - 1], kOrdinaryCycle);
+  EXPECT_EQ(CycleType[1][Cikl[1]], kExcludedCycle);
+}
+
+TEST(BuildCycles, LooksPastPacingSpikes) {
+  SyntheticEcg ecg{.beats = RegularBeats(10.0, 0.8)};
+  for (SyntheticBeat& beat : ecg.beats) {
+    beat.kind = BeatKind::kVentricularPremature;
+    ecg.spikes.push_back(beat.time - 0.08);
+  }
+  UseRecord(ecg);
+  PacemakerFlag = 1;
+  PacingFileOpen = 1;
+  for (std::size_t i = 0; i < ecg.spikes.size(); ++i) {
+    RestStimulusPositions[i + 1] = std::lround(250 * ecg.spikes[i]);
+  }
+  Build();
+  ExpectCycles(ecg, "paced");
+}
+
+TEST(BuildCycles, GivesUpWithoutEnoughBeats) {
+  UseRecord({.beats = {{2.0}, {4.0}}});
+  Build();
+  EXPECT_EQ(AbortFlag, 1);
+}
+
+// Whatever the electrodes deliver: every search has to end within the record.
+TEST(BuildCycles, SurvivesAnySignal) {
+  std::mt19937 generator;
+  const auto random = [&](int from, int to) { return from + static_cast<int>(generator() % (to - from + 1)); };
+  for (int round = 0; round < 300; ++round) {
+    UseRecord({.beats = RegularBeats(10.0, 0.8), .leads = kLeadSets[round % 3]});
+    const int disturbance = round / 3 % 5;
+    const int size = random(1, 32'000);
+    for (LeadSignal& signal : RecordSignal) {
+      const int gap = random(1, RecordLength);
+      for (int i = 1; i <= RecordLength; ++i) {
+        if (disturbance == 0) signal[i] = random(-size, size);
+        if (disturbance == 1) signal[i] = size;
+        if (disturbance == 2) signal[i] = i / 100 % 2 == 0 ? size : -size;
+        if (disturbance == 3 && i >= gap && i < gap + 300) signal[i] = kMissingSample;
+        if (disturbance == 4 && random(0, 99) == 0) signal[i] = random(-size, size);
+      }
+    }
+    EXPECT_NO_THROW(Build()) << "round " << round;
   }
 }
 
