@@ -4,7 +4,8 @@
 //     find_waves RECORD.ecg... > found.csv
 //
 // A record holds 10 seconds of 12 leads as the host delivers them. The table has a line for each lead and beat:
-// record,lead,wave,onset,peak,end, with samples counted from 0 and an empty field where nothing was found.
+// record,lead,wave,onset,peak,end, with samples counted from 0 and an empty field where nothing was found. Cycles that
+// the analysis excludes, such as a complex cut by the record's edge, are left out.
 
 #include <filesystem>
 #include <fstream>

@@ -12,10 +12,14 @@ namespace ecg {
 namespace {
 
 constexpr int kMaxLines = 1000;
+/// The start answer, the longest entry, takes less than 20 KB. Longer ones repeat what a broken host has sent, which may
+/// be megabytes a second.
+constexpr std::size_t kMaxLineLength = 32 * 1024;
 constexpr std::string_view kVersionMark = " monitorind ver20230410 ";
 
 /// Writes a text over what a file holds. The file is never emptied first: a crash or a full disk costs a line or two,
-/// not the log, and this is many times faster than a new file for each line.
+/// not the log, and this is many times faster than a new file for each line. What a crash leaves of a longer old file
+/// begins behind the last line of a full log: the next log doesn't read it.
 void Overwrite(const std::string& path, std::string_view text) {
   BinaryFile file;
   IoResult result = file.Open(path);
@@ -36,7 +40,9 @@ TMyLog::TMyLog() noexcept {
     std::error_code ignored;
     std::filesystem::create_directory(std::filesystem::path(LogFileName).parent_path(), ignored);
     std::ifstream file(LogFileName);
-    for (std::string line; line_count_ < kMaxLines && std::getline(file, line); ++line_count_) text_ += line + '\n';
+    for (std::string line; line_count_ < kMaxLines && std::getline(file, line); ++line_count_) {
+      text_ += line.substr(0, kMaxLineLength) + '\n';
+    }
   } catch (const std::exception&) {
     // The log starts with what could be read.
   }
@@ -44,7 +50,7 @@ TMyLog::TMyLog() noexcept {
 
 void TMyLog::Add(std::string_view line) noexcept {
   try {
-    std::string entry(line);
+    std::string entry(line.substr(0, kMaxLineLength));
     std::replace_if(
         entry.begin(), entry.end(), [](char c) { return c == '\n' || c == '\r'; }, ' ');
     text_.insert(0, entry + '\n');

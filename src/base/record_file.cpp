@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdio>
 #include <utility>
 
 namespace ecg {
@@ -58,6 +59,21 @@ std::int64_t BinaryFile::Size() const {
 IoResult BinaryFile::Close() {
   if (descriptor_ < 0) return IoResult::kOk;
   return close(std::exchange(descriptor_, -1)) == 0 ? IoResult::kOk : IoResult::kWriteFailed;
+}
+
+IoResult ReplaceFile(const std::string& path, std::string_view bytes) {
+  const std::string new_path = path + ".new";
+  BinaryFile file;
+  IoResult result = file.Create(new_path);
+  struct stat old_file {};
+  if (result == IoResult::kOk && stat(path.c_str(), &old_file) == 0) {
+    chmod(new_path.c_str(), (old_file.st_mode & 0777U) | S_IRUSR | S_IWUSR);
+  }
+  if (result == IoResult::kOk) result = file.Write(bytes.data(), bytes.size());
+  if (result == IoResult::kOk) result = file.Close();
+  if (result == IoResult::kOk && std::rename(new_path.c_str(), path.c_str()) != 0) result = IoResult::kNotAccessible;
+  if (result != IoResult::kOk) unlink(new_path.c_str());
+  return result;
 }
 
 }  // namespace ecg

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <type_traits>
 
 namespace ecg {
@@ -39,6 +40,10 @@ class BinaryFile {
   int descriptor_ = -1;
 };
 
+/// Puts a new file in the place of an old one, all at once: when it can't be written completely, the old one stays.
+/// Whoever could read the old one can read the new one.
+[[nodiscard]] IoResult ReplaceFile(const std::string& path, std::string_view bytes);
+
 /// A working file made of records of one fixed size. `Record` lies in the file as in memory: build it from Packed
 /// numbers and state its size in a static_assert.
 template <class Record>
@@ -47,7 +52,6 @@ class RecordFile {
 
  public:
   [[nodiscard]] IoResult Open(const std::string& path) { return file_.Open(path); }
-  [[nodiscard]] IoResult Create(const std::string& path) { return file_.Create(path); }
   /// Reads the next record; after a failure `record` is undefined.
   [[nodiscard]] IoResult Read(Record& record) { return file_.Read(&record, sizeof record); }
   /// Writes the next record.

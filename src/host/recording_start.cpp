@@ -68,16 +68,13 @@ bool ReadHeader() {
 }
 
 void SaveInitialSignal(std::string_view data) {
-  BinaryFile file;
-  IoResult result = file.Create(WorkDirectory + "ms.dta");
-  if (result == IoResult::kOk) result = file.Write(data.data(), data.size());
-  if (result == IoResult::kOk) result = file.Close();
-  if (result != IoResult::kOk) throw Error(std::string(IoErrorText(result)) + WorkDirectory + "ms.dta");
+  const IoResult result = ReplaceFile(WorkDirectory + "ms.dta", data);
+  if (result != IoResult::kOk) throw Error(IoErrorText(result) + WorkDirectory + "ms.dta");
 }
 
 bool SaveRestEcgOf(std::string_view data) {
-  const int described = PacientInfo.LeadsCount;
-  const int lead_count = described >= 1 && described <= kMaxLeads ? described : 3;
+  CorrectLeadsCount();
+  const int lead_count = PacientInfo.LeadsCount;
   const bool saved = SaveRestEcg(RestEcgFromSignal(data, lead_count), lead_count) == IoResult::kOk;
   WriteLog(saved ? "ECGAtRestSaved" : "ECGAtRest NOT Saved");
   return saved;

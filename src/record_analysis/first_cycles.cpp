@@ -147,7 +147,7 @@ void RemoveFirstCycle(int pass) {
   Cikl[pass] = last - 1;
 }
 
-/// Excludes a doubtful first cycle, and removes it when it follows the record's start in less than an interval.
+/// Excludes a doubtful first cycle, and removes it when the second one follows too soon. Then that is the first.
 void CheckFirstCycle(int pass) {
   constexpr int kSmallestReference = 18;
   const auto& intervals = RRInterval[pass];

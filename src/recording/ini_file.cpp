@@ -57,24 +57,6 @@ Place Find(std::string_view text, std::string_view section, std::string_view key
   return place;
 }
 
-/// Puts a new file in the place of the old one, all at once: a full disk must not cost the old one.
-void ReplaceFile(const std::string& path, std::string_view text) {
-  const std::string new_path = path + ".new";
-  BinaryFile file;
-  std::error_code error;
-  bool written = file.Create(new_path) == IoResult::kOk && file.Write(text.data(), text.size()) == IoResult::kOk;
-  written = file.Close() == IoResult::kOk && written;
-  if (written) {
-    const std::filesystem::file_status old_file = std::filesystem::status(path, error);
-    if (std::filesystem::exists(old_file)) std::filesystem::permissions(new_path, old_file.permissions(), error);
-    std::filesystem::rename(new_path, path, error);
-  }
-  if (!written || error) {
-    std::filesystem::remove(new_path, error);
-    throw Error(path + " can't be written");
-  }
-}
-
 }  // namespace
 
 IniFile::IniFile(std::string path) : path_(std::move(path)) {
@@ -120,7 +102,7 @@ void IniFile::Write(std::string_view section, std::string_view key, std::string_
     lines.append(key).append("=").append(value).append(line_end);
     text.insert(position, lines);
   }
-  ReplaceFile(path_, text);
+  if (ReplaceFile(path_, text) != IoResult::kOk) throw Error(path_ + " can't be written");
   text_ = std::move(text);
 }
 

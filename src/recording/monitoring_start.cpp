@@ -71,7 +71,7 @@ void SetPassStart() {
 void MarkRecordingAsProcessed() {
   HolHeader.ProcessedFlag = 1;
   const IoResult result = SaveHolDta();
-  if (result != IoResult::kOk) throw Error(std::string(IoErrorText(result)) + WorkDirectory + "hol.dta");
+  if (result != IoResult::kOk) throw Error(IoErrorText(result) + WorkDirectory + "hol.dta");
 }
 
 /// The running means of the forms go on from their rounded ones.
@@ -121,6 +121,7 @@ void InitBeatWindow() {
 }
 
 void StartSession() {
+  IoErrorMessage.clear();
   if (ContinueRecording == 0) {
     ResetPortionCounters();
     SetPassStart();

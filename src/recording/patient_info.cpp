@@ -176,4 +176,8 @@ void LoadPacientInfo(const std::string& directory) {
   RecorderClassFlag = PacientInfo.Registratorklass == 1 ? 1 : 0;
 }
 
+void CorrectLeadsCount() {
+  if (PacientInfo.LeadsCount < 1 || PacientInfo.LeadsCount > kMaxLeads) PacientInfo.LeadsCount = 3;
+}
+
 }  // namespace ecg

@@ -47,7 +47,7 @@ struct PatientDescription {
   Byte StartMonitorFlag;
   bool ECGAtRestFlag;  ///< the ECG at rest is stored
   Word RegNum;
-  Byte LeadsCount;  ///< leads of a frame of the signal; a count that can't be right becomes 3 when it is first used
+  Byte LeadsCount;  ///< leads of a frame of the signal; see CorrectLeadsCount
   Byte VHFlag;      ///< amplitude class; 3 stands out
   Byte FilterType;
   Byte FreqMult;  ///< 1 or 4
@@ -71,5 +71,8 @@ RECORDED(SmallInt) VelmoFlag;
 /// Raises an Error when there is no description, when it has no valid date of birth or when a number doesn't fit its
 /// field; the fields before that one have been read then.
 void LoadPacientInfo(const std::string& directory);
+
+/// Takes a recording whose description has a number of leads that can't be right (0 or more than 12) for one of 3.
+void CorrectLeadsCount();
 
 }  // namespace ecg

@@ -92,7 +92,7 @@ void SetupAnalysisConstants() {
   RateFactorHigh = has_250_hz ? 1.0F : 1.25F;
   MsPerSample = has_250_hz ? 4 : 5;
 
-  if (PacientInfo.LeadsCount < 1 || PacientInfo.LeadsCount > kMaxLeads) PacientInfo.LeadsCount = 3;
+  CorrectLeadsCount();
   ListRecordedLeads(PacientInfo.LeadsCount);
   SetLeadLimits(LeadCount, PacientInfo.VHFlag);
 

@@ -85,8 +85,7 @@ RECORDED(SmallInt) Dur15000;
 RECORDED(SmallInt) Dur25000;
 
 /// Fixes what depends on the recorder and on its leads, from the description in PacientInfo: the spans of time, the
-/// number of leads (3 when the description's can't be right; it is corrected there too) and their list, and the limits
-/// of lead_limits.h.
+/// number of leads (corrected in PacientInfo where it can't be right) and their list, and the limits of lead_limits.h.
 void SetupAnalysisConstants();
 
 }  // namespace ecg

@@ -75,7 +75,9 @@ static_assert(sizeof(RestStimulusRecord) == 28);
 /// for stimuli in the signal.
 IoResult LoadRestStimuli() {
   RecordFile<RestStimulusRecord> file;
-  if (const IoResult result = file.Open(WorkDirectory + "Peism_pok.dta"); result != IoResult::kOk) return result;
+  const IoResult opened = file.Open(WorkDirectory + "Peism_pok.dta");
+  PacingIoCode = static_cast<int>(opened);
+  if (opened != IoResult::kOk) return opened;
 
   const int leads = std::min<int>(LeadCount, kStimulusLeads);
   const int count = static_cast<int>(std::min<std::int64_t>(file.Count(), kMaxRestStimuli));
@@ -104,6 +106,7 @@ int LeadOfRecord(int record) {
 IoResult LoadStoredLeads() {
   RecordFile<RestEcgRecord> file;
   IoResult result = file.Open(WorkDirectory + std::string(kRestEcgFile));
+  PacingIoCode = static_cast<int>(result);
   for (int i = 1; i <= StoredLeadCount && result == IoResult::kOk; ++i) {
     RestEcgRecord record;
     result = file.Read(record);
@@ -157,12 +160,12 @@ RestEcgBlock RestEcgFromSignal(std::string_view data, int lead_count) {
 }
 
 IoResult SaveRestEcg(const RestEcgBlock& block, int lead_count) {
-  RecordFile<RestEcgRecord> file;
-  IoResult result = file.Create(WorkDirectory + std::string(kRestEcgFile));
+  std::string bytes;
   for (const int lead : StoredLeads(lead_count)) {
-    if (result == IoResult::kOk) result = file.Write(EncodeLead(block[lead]));
+    const RestEcgRecord record = EncodeLead(block[lead]);
+    bytes.append(reinterpret_cast<const char*>(&record), sizeof record);
   }
-  return result == IoResult::kOk ? file.Close() : result;
+  return ReplaceFile(WorkDirectory + std::string(kRestEcgFile), bytes);
 }
 
 void LoadRestEcg() {

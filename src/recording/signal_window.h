@@ -36,8 +36,6 @@ RECORDED(Byte) WindowMovedFlag;
 RECORDED(SmallInt) WindowNumber;
 /// Sample number of position 0 in the recording: (WindowNumber - 1) * PortionLength.
 RECORDED(Integer) WindowOffset;
-/// Number of leads that the header of the recording names.
-RECORDED(SmallInt) WindowLeadCount;
 
 /// Which ST changes become a phrase: 0 = none, 1 = small ones too, 2 = large ones only.
 RECORDED(SmallInt) StLevelMode;

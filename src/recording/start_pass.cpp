@@ -1,6 +1,9 @@
 #include "recording/start_pass.h"
 
 #include "base/message_sinks.h"
+#include "monitoring/form_table.h"
+#include "monitoring/p_reference.h"
+#include "record_analysis/cycle_landmarks.h"
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/record_analysis.h"
 #include "record_analysis/record_setup.h"
@@ -8,6 +11,7 @@
 #include "recording/lead_list.h"
 #include "recording/monitoring_result.h"
 #include "recording/processing_options.h"
+#include "recording/start_references.h"
 
 namespace ecg {
 namespace {
@@ -15,8 +19,18 @@ namespace {
 constexpr int kNewRecording = 0;
 constexpr int kContinuedRecording = 1;
 
+void ForgetEarlierBeats() {
+  ResetForms();
+  ResetResultRecord();
+  ConductionChangeEstablished = 0;
+  BothMainForms = 0;
+}
+
 /// Analyses the ECG at rest in one pass over all its leads.
 void AnalyzeRestEcg() {
+  CurrentPType = 1;
+  PendingCopyType = 1;
+  RecordCycleCount = 0;
   PassCount = 1;
   RecordLeadCount = LeadCount;
   SetupRecordAnalysis();
@@ -32,7 +46,7 @@ void Nac_hol(int run, int /*b*/, int /*c*/) {
     AbortFlag = 1;
     return;
   }
-  if (run == kNewRecording) ResetResultRecord();
+  if (run == kNewRecording) ForgetEarlierBeats();
 
   AnalyzeRestEcg();
   if (AbortFlag != 0) return;

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <iterator>
 #include <limits>
 #include <string>
+#include <string_view>
 
 #include "base/message_sinks.h"
 #include "recording/patient_info.h"
@@ -14,7 +16,42 @@
 namespace ecg {
 namespace {
 
-constexpr int kMaxFragments = 50;
+struct IoError {
+  int code;
+  const char* text;
+};
+
+/// The codes are those of the programs around the recorder; this library sees only the ones in IoResult.
+constexpr IoError kIoErrors[]{
+    {1, "Не найден файл "},
+    {2, "Не найден файл "},
+    {3, "Путь не найден "},
+    {4, "Слишком много открытых файлов "},
+    {5, "Файл не доступен "},
+    {6, "Ошибка файлового канала "},
+    {12, "Ошибка доступа к файлу "},
+    {15, "Номер дисковода недопустим "},
+    {16, "Нельзя удалить текущий каталог "},
+    {17, "Нельзя при переименовании указывать разные дисководы "},
+    {100, "Ошибка чтения файла "},
+    {101, "Ошибка записи на диск "},
+    {102, "Файл не распределен "},
+    {103, "Файл не открыт "},
+    {104, "Файл не открыт для ввода "},
+    {105, "Файл не открыт для вывода "},
+    {106, "Ошибочный формат "},
+    {150, "Диск защищен от записи "},
+    {151, "Неизвестный модуль "},
+    {152, "Дисковод не готов "},
+    {154, "Ошибка в данных "},
+    {156, "Ошибка дисковода "},
+    {157, "Неизвестный тип носителя "},
+    {158, "Сектор не найден "},
+    {159, "Кончилась бумага "},
+    {160, "Ошибка при записи на диск  "},
+    {161, "Ошибка чтения с устройства "},
+    {162, "Сбой аппаратуры "},
+};
 
 /// "uid.dta".
 struct UidRecord {
@@ -31,9 +68,6 @@ struct DveRecord {
 };
 static_assert(sizeof(DveRecord) == 1417);
 
-/// "Fragments.dta": one piece of the recording.
-using FragmentRecord = Table<Byte, 1, 16>;
-
 /// Reads the first record of a working file.
 template <class Record>
 IoResult ReadWorkingFile(std::string_view name, Record& record) {
@@ -44,10 +78,17 @@ IoResult ReadWorkingFile(std::string_view name, Record& record) {
 
 IoResult TryToOpen(std::string_view name) { return BinaryFile().Open(WorkDirectory + std::string(name)); }
 
-/// Notes that a file is missing which a recording has to have.
-void RequiredFileFailed(std::string_view name, IoResult result) {
-  ShowMessageStub(std::string(IoErrorText(result)) + "  " + WorkDirectory + std::string(name) + " ");
+bool Succeeded(IoResult result) {
+  IoErrorText(result);
+  return result == IoResult::kOk;
+}
+
+/// The same for a file that every recording has to have.
+bool Require(std::string_view name, IoResult result) {
+  if (Succeeded(result)) return true;
+  ShowMessageStub(IoErrorMessage + "  " + WorkDirectory + std::string(name) + " ");
   FileOpenError = kRequiredFileFailed;
+  return false;
 }
 
 bool HasPacemaker() {
@@ -59,24 +100,27 @@ int YearsBetween(double first, double second) {
   constexpr double kHalfMillisecond = 0.5 / (24 * 60 * 60 * 1000);
   constexpr double kDaysInYear = 365.25;
   const double years = (std::fabs(second - first) + kHalfMillisecond) / kDaysInYear;
-  if (!(years <= std::numeric_limits<std::int16_t>::max())) RaiseRangeError();  // not-a-number included
+  if (!(years <= std::numeric_limits<int>::max())) RaiseRangeError();  // not-a-number included
   return static_cast<int>(years);
 }
 
 void ReadBadLeadFlags() {
-  if (ReadWorkingFile<Table<Byte, 1, kMaxLeads>>("xotv.dta", BadLeadFlags) != IoResult::kOk) BadLeadFlags.Fill(0);
+  if (!Succeeded(ReadWorkingFile<Table<Byte, 1, kMaxLeads>>("xotv.dta", BadLeadFlags))) BadLeadFlags.Fill(0);
 }
 
 void ReadDveLeadFlag() {
   DveRecord record;
-  if (ReadWorkingFile("dve.dta", record) == IoResult::kOk) DveLeadFlag = record.LeadFlag;
+  DveLeadFlag = Succeeded(ReadWorkingFile("dve.dta", record)) ? record.LeadFlag : Byte(0);
 }
 
-void CountFragments() {
-  RecordFile<FragmentRecord> file;
-  if (file.Open(WorkDirectory + "Fragments.dta") != IoResult::kOk) return;
-  const std::int64_t count = file.Count();
-  FragmentCount = count > 1 ? std::min<std::int64_t>(count, kMaxFragments) : 0;
+void ReadFragments() {
+  RecordFile<decltype(FragmentTable)::Element> file;
+  if (!Succeeded(file.Open(WorkDirectory + "Fragments.dta"))) return;
+  const auto count = std::min<std::int64_t>(file.Count(), kMaxFragments);
+  FragmentCount = count > 1 ? count : 0;
+  for (int i = 1; i <= FragmentCount; ++i) {
+    if (!Require("Fragments.dta", file.Read(FragmentTable[i]))) return;
+  }
 }
 
 }  // namespace
@@ -91,44 +135,32 @@ IoResult SaveHolDta() {
 }
 
 bool OpenRecordFiles() {
+  if (!Require("hol.dta", TryToOpen("hol.dta"))) return false;
   ReadBadLeadFlags();
 
   UidRecord uid;
-  if (const IoResult result = ReadWorkingFile("uid.dta", uid); result != IoResult::kOk) {
-    RequiredFileFailed("uid.dta", result);
-    return false;
-  }
+  if (!Require("uid.dta", ReadWorkingFile("uid.dta", uid))) return false;
   PatientAge = YearsBetween(PacientInfo.BirthDate, uid.RecordingDate);
   PacemakerFlag = HasPacemaker();
   SetupAnalysisConstants();
 
   ReadDveLeadFlag();
-  if (TryToOpen("Tven.dta") != IoResult::kOk) FileOpenError = kRestEcgMissing;
-  PacingFileOpen = PacemakerFlag == 1 && TryToOpen("Peism.dta") == IoResult::kOk;
+  if (!Succeeded(TryToOpen("Tven.dta"))) FileOpenError = kRestEcgMissing;
+  if (PacemakerFlag == 1) {
+    PacingIoCode = static_cast<int>(TryToOpen("Peism.dta"));
+    PacingFileOpen = PacingIoCode == 0;
+  }
 
   const std::string_view trend_file = Recorder250Hz == 1 ? "Tmhn.dta" : "Tmh.dta";
-  if (const IoResult result = TryToOpen(trend_file); result != IoResult::kOk) {
-    RequiredFileFailed(trend_file, result);
-  } else if (Recorder250Hz == 1) {
-    CountFragments();
-  }
+  if (Require(trend_file, TryToOpen(trend_file)) && Recorder250Hz == 1) ReadFragments();
   return true;
 }
 
-std::string_view IoErrorText(IoResult result) {
-  switch (result) {
-    case IoResult::kOk:
-      return "";
-    case IoResult::kNotFound:
-      return "Не найден файл ";
-    case IoResult::kNotAccessible:
-      return "Файл не доступен ";
-    case IoResult::kReadFailed:
-      return "Ошибка чтения файла ";
-    case IoResult::kWriteFailed:
-      return "Ошибка записи на диск ";
-  }
-  return "";
+const std::string& IoErrorText(IoResult result) {
+  IoResultCode = static_cast<int>(result);
+  const auto* const error = std::ranges::find(kIoErrors, static_cast<int>(result), &IoError::code);
+  if (error != std::end(kIoErrors)) IoErrorMessage = error->text;
+  return IoErrorMessage;
 }
 
 }  // namespace ecg

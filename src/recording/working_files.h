@@ -1,6 +1,6 @@
 #pragma once
 
-#include <string_view>
+#include <string>
 
 #include "base/numbers.h"
 #include "base/record_file.h"
@@ -43,7 +43,10 @@ RECORDED(HolHeaderRecord) HolHeader;
 RECORDED(Table<Byte, 1, kMaxLeads>) BadLeadFlags;
 /// 1 = the three recorded leads are the bipolar chest leads D, A and J.
 RECORDED(Byte) DveLeadFlag;
-/// Number of pieces that the recording consists of, at most 50; 0 = it is continuous.
+/// The pieces of a recording that was interrupted, as the recorder lists them, and their number; 0 = the recording is
+/// continuous.
+inline constexpr int kMaxFragments = 50;
+RECORDED(Table<Byte, 1, kMaxFragments, 1, 16>) FragmentTable;
 RECORDED(SmallInt) FragmentCount;
 /// Age of the patient at the recording date, in whole years.
 RECORDED(SmallInt) PatientAge;
@@ -57,6 +60,13 @@ inline constexpr int kRequiredFileFailed = 1;
 inline constexpr int kRestEcgMissing = 2;
 
 RECORDED(SmallInt) FileOpenError;
+
+/// The IoResult that IoErrorText was told last.
+RECORDED(Integer) IoResultCode;
+/// What went wrong the last time that something did, in Russian and with a blank at the end.
+RECORDED(std::string) IoErrorMessage;
+/// The IoResult of opening, last of all, a list of pacing stimuli or the ECG at rest.
+RECORDED(Word) PacingIoCode;
 
 // Values of ExitCode; 0 = no failure.
 inline constexpr int kPacingMeasurementsMissing = 5;
@@ -72,10 +82,11 @@ RECORDED(Integer) ExitCode;
 
 /// Reads the other small files and derives from them, and from the description of the patient, all data above and the
 /// constants of the analysis (SetupAnalysisConstants). Result: whether these constants were set. A recording without
-/// them ("uid.dta" can't be read) can't be analysed; whatever else is missing leaves its data at 0.
+/// them ("hol.dta" or "uid.dta" can't be read) can't be analysed; whatever else is missing leaves its data at 0.
 [[nodiscard]] bool OpenRecordFiles();
 
-/// What went wrong with a file, in Russian and with a blank at the end; empty for IoResult::kOk.
-std::string_view IoErrorText(IoResult result);
+/// Keeps the result of a file operation in IoResultCode and the words for a failure in IoErrorMessage. Returns
+/// IoErrorMessage.
+const std::string& IoErrorText(IoResult result);
 
 }  // namespace ecg

@@ -52,6 +52,14 @@ TEST_F(DiagnosticLog, KeepsTheNewestThousandLinesAcrossLogs) {
   EXPECT_EQ(std::ranges::count(text, '\n'), 1000);
 }
 
+TEST_F(DiagnosticLog, CutsEndlessLines) {
+  directory_.Write(kLogFile, std::string(1'000'000, 'x'));
+  ActiveLog = std::make_unique<TMyLog>();
+  WriteLog("no JSON: ", std::string(1'000'000, 'x'));
+  EXPECT_LT(Text().size(), 100'000U);
+  EXPECT_EQ(std::ranges::count(Text(), '\n'), 2);
+}
+
 TEST_F(DiagnosticLog, NeedsNoFileToWriteTo) {
   LogFileName = "/proc/nowhere/monitoring.log";
   ActiveLog = std::make_unique<TMyLog>();

@@ -92,7 +92,7 @@ TEST_F(RecordingStart, GivesNoAnswerWithoutDescriptionHeaderOrRestEcg) {
   for (const Case& c : cases) {
     directory_.Remove(c.file);
     if (c.file == std::string("Tven.dta")) {
-      std::filesystem::create_symlink("/dev/full", directory_.Path() + c.file);  // no space left on the disk
+      std::filesystem::create_symlink("/dev/full", directory_.Path() + "Tven.dta.new");  // no space left on the disk
     }
     EXPECT_EQ(Start(), "") << c.file;
     EXPECT_TRUE(Log().ends_with(c.last_message)) << Log();

@@ -37,21 +37,67 @@ TEST(SelectPeakCandidates, ComparesSwingWithTheLeadsBeats) {
   }
 }
 
-TEST(SelectPeakCandidates, KeepsTheLargerOfTwoClosePeaks) {
+TEST(SelectPeakCandidates, FindsThePointsOfAComplex) {
+  const struct {
+    const char* what;
+    std::vector<Corner> corners;
+    int onset, peak, trough, end;
+  } cases[] = {
+      {"R and S", {{994, 0}, {1000, 100}, {1010, -40}, {1016, 0}}, 994, 1000, 1010, 1016},
+      {"only a trough", {{990, 0}, {1000, -100}, {1010, 0}}, 990, 990, 1000, 1010},
+      {"a notch in either flank",
+       {{988, 0}, {993, 50}, {995, 48}, {1000, 100}, {1006, 50}, {1008, 52}, {1012, 0}},
+       988,
+       1000,
+       1012,
+       1012},
+      {"a first peak", {{976, 0}, {984, 50}, {992, 0}, {1000, 100}, {1006, 0}}, 976, 1000, 1006, 1006},
+      {"a smaller one is the wave before",
+       {{976, 0}, {984, 40}, {992, 0}, {1000, 100}, {1006, 0}},
+       984,
+       1000,
+       1006,
+       1006},
+      {"a second peak",
+       {{994, 0}, {1000, 100}, {1009, -30}, {1020, 60}, {1028, -20}, {1033, 0}},
+       994,
+       1000,
+       1009,
+       1033},
+      {"a larger second peak", {{994, 0}, {1000, 60}, {1006, 0}, {1014, 120}, {1022, 0}}, 994, 1014, 1022, 1022},
+      {"on a falling baseline", {{960, 0}, {994, -85}, {1000, -60}, {1006, -115}, {1040, -200}}, 994, 1000, 1040, 1040},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    StartFlatRecord(2);
+    DrawLines(LeadWorkSignal, c.corners);
+    for (int i = c.corners.back().sample; i <= RecordLength; ++i) LeadWorkSignal[i] = c.corners.back().value;
+    EXPECT_EQ(SearchWholeLead(), std::vector{c.peak});
+    EXPECT_EQ(QrsPointTable[kQrsOnset][1][1], c.onset);
+    EXPECT_EQ(QrsPointTable[kTroughAfterR][1][1], c.trough);
+    EXPECT_EQ(QrsPointTable[kQrsEnd][1][1], c.end);
+  }
+}
+
+TEST(SelectPeakCandidates, TellsTheNextBeatFromWavesOfThisOne) {
   const struct {
     int distance;
     int height;
+    int half_width;
     std::vector<int> peaks;
   } cases[] = {
-      {40, 110, {1000}},        // a second wave of the same beat
-      {40, 120, {1040}},        // the beat itself
-      {100, 110, {1000, 1100}}  // the next beat
+      {40, 110, 6, {1000}},        // a second wave of the same QRS complex
+      {40, 120, 6, {1040}},        // the QRS complex itself
+      {70, 80, 20, {1000}},        // the T wave
+      {70, 80, 6, {1000, 1070}},   // an early beat
+      {100, 60, 30, {1000}},       // a late T wave
+      {100, 60, 25, {1000, 1100}}  // steep enough for a wide beat
   };
   for (const auto& c : cases) {
     StartFlatRecord(2);
     AddWave(LeadWorkSignal, 1000, 100, 6);
-    AddWave(LeadWorkSignal, 1000 + c.distance, c.height, 6);
-    EXPECT_EQ(SearchWholeLead(), c.peaks) << c.distance << " " << c.height;
+    AddWave(LeadWorkSignal, 1000 + c.distance, c.height, c.half_width);
+    EXPECT_EQ(SearchWholeLead(), c.peaks) << c.distance << " " << c.height << " " << c.half_width;
   }
 }
 

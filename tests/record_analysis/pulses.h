@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdlib>
+#include <vector>
 
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/record_setup.h"
@@ -30,6 +32,20 @@ inline void AddWave(LeadSignal& signal, int peak, int height, int half_width) {
 inline void AddQrs(LeadSignal& signal, int r_peak, int height) {
   AddWave(signal, r_peak, height, 6);
   AddWave(signal, r_peak + 8, -height / 3, 5);
+}
+
+struct Corner {
+  int sample;
+  int value;
+};
+
+/// Draws straight lines between the corners.
+inline void DrawLines(LeadSignal& signal, const std::vector<Corner>& corners) {
+  for (std::size_t k = 1; k < corners.size(); ++k) {
+    const auto [from, start] = corners[k - 1];
+    const auto [to, end] = corners[k];
+    for (int i = from; i <= to; ++i) signal[i] = start + (end - start) * (i - from) / (to - from);
+  }
 }
 
 }  // namespace ecg

@@ -123,6 +123,42 @@ TEST(FindRPeaks, KeepsEveryCandidateOfASingleLead) {
   for (int cycle = 1; cycle <= 11; ++cycle) EXPECT_EQ(QrsPointTable[kRPeak][1][cycle], 200 * cycle);
 }
 
+// No other lead can tell that a small wave before a beat is none. The rhythm does.
+TEST(FindRPeaks, DropsASmallWaveBetweenRegularBeatsOfASingleLead) {
+  for (const int height : {20, 30}) {
+    StartFlatRecord(1);
+    for (int beat = 200; beat < 2400; beat += 200) AddQrs(RecordSignal[1], beat, 100);
+    AddWave(RecordSignal[1], 1140, height, 5);
+    FindRPeaks(1, 1);
+    EXPECT_EQ(Cikl[1], height == 20 ? 11 : 12);
+    EXPECT_EQ(QrsPointTable[kRPeak][1][6], height == 20 ? 1200 : 1140);
+  }
+}
+
+// In the pause before the beat at 1050, lead 4 shows another one at 1010. Lead 3 has two wide complexes there: by its
+// trough the first is the one of 1050, by its peak the second is the one of 1010. Its later cycles must not move for
+// it.
+TEST(FindRPeaks, KeepsCyclesInOrderWhenCandidatesCross) {
+  StartFlatRecord(4);
+  const std::vector<int> beats = {100, 300, 500, 1050, 1250, 1450, 1650, 1850, 2050, 2250};
+  for (const int beat : beats) {
+    for (int lead = 1; lead <= 4; ++lead) {
+      if (lead <= 2 || beat != 1050) AddQrs(RecordSignal[lead], beat, lead <= 2 ? 200 : 150);
+    }
+  }
+  AddQrs(RecordSignal[4], 1010, 150);
+  for (const int peak : {1000, 1049}) {
+    DrawLines(RecordSignal[3], {{peak - 12, 0}, {peak, 30}, {peak + 30, -80}, {peak + 36, 0}});
+  }
+
+  FindRPeaks(1, 1);
+
+  ASSERT_EQ(Cikl[1], 11);
+  for (int lead = 1; lead <= 4; ++lead) {
+    for (int cycle = 6; cycle <= 11; ++cycle) EXPECT_EQ(QrsPointTable[kRPeak][lead][cycle], beats[cycle - 2]);
+  }
+}
+
 /// Signals that no heart makes.
 int StrangeSample(int kind, int sample, std::mt19937& generator) {
   const auto random = [&](int from, int to) { return from + static_cast<int>(generator() % (to - from + 1U)); };

@@ -140,10 +140,13 @@ TEST_F(RestEcg, MissingOrShortFilesStopTheAnalysis) {
   EXPECT_EQ(ExitCode, kPacingMeasurementsMissing);
 }
 
-TEST_F(RestEcg, ReportsAFullDisk) {
+TEST_F(RestEcg, AFullDiskLeavesNoHalfFile) {
   StartWith(12);
-  std::filesystem::create_symlink("/dev/full", directory_.Path() + "Tven.dta");
+  directory_.Write("Tven.dta", "old");
+  std::filesystem::create_symlink("/dev/full", directory_.Path() + "Tven.dta.new");
   EXPECT_EQ(SaveRestEcg({}, 12), IoResult::kWriteFailed);
+  EXPECT_EQ(directory_.Read("Tven.dta"), "old");
+  EXPECT_FALSE(directory_.Has("Tven.dta.new"));
 }
 
 TEST_F(RestEcg, KeepsStimuliOfThreeLeads) {

@@ -77,12 +77,14 @@ TEST_F(WorkingFiles, TellThePacemaker) {
 TEST_F(WorkingFiles, OptionalOnesAreRead) {
   directory_.Write("xotv.dta", std::string("\0\1\2\0\0\0\0\0\0\0\0\1", 12));
   directory_.Write("dve.dta", std::string(1407, 'x') + '\1' + std::string(9, 'x'));
-  directory_.Write("Fragments.dta", std::string(80 * 16, 'x'));
+  directory_.Write("Fragments.dta", std::string(49 * 16, 'x') + std::string(31 * 16, 'y'));
   EXPECT_TRUE(OpenRecordFiles());
   EXPECT_EQ(BadLeadFlags[2], 1);
   EXPECT_EQ(BadLeadFlags[12], 1);
   EXPECT_EQ(DveLeadFlag, 1);
   EXPECT_EQ(FragmentCount, 50);
+  EXPECT_EQ(FragmentTable[49][16], 'x');
+  EXPECT_EQ(FragmentTable[50][1], 'y');
 
   directory_.Write("xotv.dta", "\1\1\1");
   directory_.Write("Fragments.dta", std::string(16, 'x'));
@@ -92,19 +94,41 @@ TEST_F(WorkingFiles, OptionalOnesAreRead) {
 }
 
 TEST_F(WorkingFiles, MissingOnesAreNoted) {
-  directory_.Remove("Tmhn.dta");
-  EXPECT_TRUE(OpenRecordFiles());
-  EXPECT_EQ(FileOpenError, kRequiredFileFailed);
+  const struct {
+    const char* file;
+    const char* content;  // null = no such file
+    int error;
+    bool constants_are_set;
+    const char* message;
+  } cases[] = {
+      {"hol.dta", nullptr, kRequiredFileFailed, false, "Не найден файл "},
+      {"uid.dta", nullptr, kRequiredFileFailed, false, "Не найден файл "},
+      {"uid.dta", "short", kRequiredFileFailed, false, "Ошибка чтения файла "},
+      {"Tven.dta", nullptr, kRestEcgMissing, true, "Не найден файл "},
+      {"Tmhn.dta", nullptr, kRequiredFileFailed, true, "Не найден файл "},
+  };
+  for (const auto& c : cases) {
+    WriteRecorderFiles(directory_.Path(), 12);
+    directory_.Write("Tven.dta", "");
+    directory_.Remove(c.file);
+    if (c.content != nullptr) directory_.Write(c.file, c.content);
+    FileOpenError = 0;
+    Dur1000 = 0;
+    EXPECT_EQ(OpenRecordFiles(), c.constants_are_set) << c.file;
+    EXPECT_EQ(FileOpenError, c.error) << c.file;
+    EXPECT_EQ(Dur1000, c.constants_are_set ? 250 : 0) << c.file;
+    EXPECT_EQ(IoErrorMessage, c.message) << c.file;
+  }
+}
 
-  FileOpenError = 0;
-  directory_.Remove("Tven.dta");
-  directory_.Write("Tmhn.dta", "");
-  EXPECT_TRUE(OpenRecordFiles());
-  EXPECT_EQ(FileOpenError, kRestEcgMissing);
-
-  directory_.Write("uid.dta", "short");
-  EXPECT_FALSE(OpenRecordFiles());
-  EXPECT_EQ(FileOpenError, kRequiredFileFailed);
+TEST_F(WorkingFiles, FailuresHaveTheirWords) {
+  EXPECT_EQ(IoErrorText(IoResult::kWriteFailed), "Ошибка записи на диск ");
+  EXPECT_EQ(IoErrorText(IoResult{7}), "Ошибка записи на диск ") << "nothing is known of this code";
+  EXPECT_EQ(IoResultCode, 7);
+  EXPECT_EQ(IoErrorText(IoResult{162}), "Сбой аппаратуры ");
+  IoErrorText(IoResult::kOk);
+  EXPECT_EQ(IoResultCode, 0);
+  EXPECT_EQ(IoErrorMessage, "Сбой аппаратуры ");
 }
 
 TEST_F(WorkingFiles, HeaderIsKeptByteByByte) {

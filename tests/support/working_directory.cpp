@@ -9,7 +9,6 @@
 #include <random>
 #include <stdexcept>
 
-#include "base/text_1251.h"
 #include "recording/working_files.h"
 
 namespace ecg {
@@ -33,9 +32,9 @@ std::string BytesOf(const T& value) {
 }
 
 std::string Description(int lead_count) {
-  return Utf8ToCp1251(std::string(kCommonSection) + "LeadsCount=" + std::to_string(lead_count) +
-                      "\r\nRegistratorType=11\r\n"
-                      "[Police]\r\nFam=Иванов\r\nBirthDate=07.11.1955\r\nGender=1\r\n");
+  return std::string(kCommonSection) + "LeadsCount=" + std::to_string(lead_count) +
+         "\r\nRegistratorType=11\r\n"
+         "[Police]\r\nFam=Иванов\r\nBirthDate=07.11.1955\r\nGender=1\r\n";
 }
 
 std::string Header(int lead_count) {
