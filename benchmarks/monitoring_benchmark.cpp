@@ -30,14 +30,21 @@ double ResidentMemory() {
 
 std::string Signal(double seconds) { return EcgSignal({.seconds = seconds, .beats = RegularBeats(seconds, 0.8)}); }
 
+/// The memory that the first recording of the process takes. Signal and directory exist before.
+double MemoryOfFirstRecording(const WorkingDirectory& directory, const std::string& rest) {
+  const double before = ResidentMemory();
+  InitializeRecording(directory.Path(), rest);
+  return ResidentMemory() - before;
+}
+
 void StartRecording(benchmark::State& state) {
   const WorkingDirectory directory;
   const std::string rest = Signal(10);
+  static const double first = MemoryOfFirstRecording(directory, rest);
   const double before = ResidentMemory();
-  InitializeRecording(directory.Path(), rest);
-  state.counters["first_adds_MB"] = ResidentMemory() - before;
   for (auto _ : state) benchmark::DoNotOptimize(InitializeRecording(directory.Path(), rest));
-  state.counters["all_add_MB"] = ResidentMemory() - before;
+  state.counters["first_adds_MB"] = first;
+  state.counters["later_add_MB"] = ResidentMemory() - before;
 }
 BENCHMARK(StartRecording)->Unit(benchmark::kMillisecond);
 

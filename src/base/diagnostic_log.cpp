@@ -12,8 +12,8 @@ namespace ecg {
 namespace {
 
 constexpr int kMaxLines = 1000;
-/// The start answer, the longest entry, takes less than 20 KB. Longer ones repeat what a broken host has sent, which may
-/// be megabytes a second.
+/// The start answer, the longest entry, takes less than 25 KB. Longer ones repeat what a broken host has sent, which
+/// may be megabytes a second.
 constexpr std::size_t kMaxLineLength = 32 * 1024;
 constexpr std::string_view kVersionMark = " monitorind ver20230410 ";
 

@@ -259,7 +259,7 @@ class CandidateShaping : private QrsCandidate {
     const int first_swing = std::max(Rise(onset, peak), Fall(peak, trough));
     const bool first_is_blunt = first_swing < 1.5 * (top - peak);
     if (Rise(peak, top) > 0 || (Fall(top, bottom) > 1.5 * first_swing && first_is_blunt)) {
-      peak = top + 10;  // on the fall behind the top, from where the search climbs back to it
+      peak = std::min(top + 10, bottom);  // on the fall behind the top, from where the search climbs back to it
       later_wave_ = true;
       return 15;
     }
@@ -309,6 +309,7 @@ class CandidateShaping : private QrsCandidate {
     bool changed = DropSmallFirstPeak();
     steepness = MeasureSteepness();
     GradeBaselineStep();
+    // From six leads on, the others outvote one that lies on a step.
     const bool may_be_step =
         LeadCount < 6 && search_.mode != PeakSearchMode::kOneCycle && baseline_step != BaselineStep::kNone;
     if (!changed && may_be_step) changed = LeaveStepBefore() || MoveIntoStep();

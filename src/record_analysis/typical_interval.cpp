@@ -84,6 +84,7 @@ int FindTypicalInterval(int pass) {
   if (mean > 0) typical = mean;
 
   const std::vector<int> intervals = OrdinaryIntervals(pass);
+  // Slow beats vary less. The precision counts: 1.1F lies just above 1.1, so that a difference of a tenth passes.
   const float largest_ratio = typical < 166 ? 1.15F : typical < 300 ? 1.1F : 1.05F;
   const CommonInterval dominant = FindCommonInterval(intervals, intervals, largest_ratio, typical);
   if (dominant.others > 0.5 * intervals.size()) typical = dominant.interval;

@@ -1,7 +1,6 @@
 #include "recording/start_pass.h"
 
 #include "base/message_sinks.h"
-#include "monitoring/form_table.h"
 #include "monitoring/p_reference.h"
 #include "record_analysis/cycle_landmarks.h"
 #include "record_analysis/cycle_tables.h"
@@ -18,13 +17,6 @@ namespace {
 
 constexpr int kNewRecording = 0;
 constexpr int kContinuedRecording = 1;
-
-void ForgetEarlierBeats() {
-  ResetForms();
-  ResetResultRecord();
-  ConductionChangeEstablished = 0;
-  BothMainForms = 0;
-}
 
 /// Analyses the ECG at rest in one pass over all its leads.
 void AnalyzeRestEcg() {
@@ -46,7 +38,7 @@ void Nac_hol(int run, int /*b*/, int /*c*/) {
     AbortFlag = 1;
     return;
   }
-  if (run == kNewRecording) ForgetEarlierBeats();
+  if (run == kNewRecording) ResetResultRecord();
 
   AnalyzeRestEcg();
   if (AbortFlag != 0) return;

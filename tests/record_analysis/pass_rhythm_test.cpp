@@ -44,6 +44,7 @@ TEST(ClassifyPassRhythm, CodesWhatDiffersFromARegularRhythm) {
        {221, 180, 222},
        {kNone, kPrematureWithPausePattern, kAfterLongIntervalPattern}},
       {"between two beats", {100, 100}, {kPrematureWithoutPausePattern, kPrematureWithPausePattern}},
+      {"with exactly 1.3 intervals around it", {100, 160}, {kPrematureWithoutPausePattern, kEarlyPattern}},
       {"too short for heartbeats", {50, 50}, {kNone, kNone}},
       {"another form with a pause", {120, 280}, {kNone, kNone}, 1},
       {"another form without a pause", {70, 90}, {kNone, kPrematureWithoutPausePattern}, 1},
@@ -95,6 +96,7 @@ TEST(ClassifyPassRhythm, FindsTheTypicalInterval) {
       {"no two alike: those around the middle", {150, 172, 190, 214, 236, 250}, 192},
       {"most agree", {180, 180, 180, 180, 180, 90, 90}, 180},
       {"the closest to the mean of those that agree", {185, 195, 190, 195, 190}, 190},
+      {"a difference of exactly a tenth is agreement", {200, 200, 200, 220, 220}, 200},
       {"the regular beats are twice as far apart", {100, 100, 200, 100, 100, 200, 100, 100, 200, 100, 100, 200}, 200},
       {"too few of them", {100, 100, 200, 100, 100, 200, 100, 100, 200, 100, 100}, 100},
   };

@@ -41,41 +41,31 @@ TEST(SelectPeakCandidates, FindsThePointsOfAComplex) {
   const struct {
     const char* what;
     std::vector<Corner> corners;
-    int onset, peak, trough, end;
+    std::vector<int> points;  // onset, R peak, trough behind it, end
   } cases[] = {
-      {"R and S", {{994, 0}, {1000, 100}, {1010, -40}, {1016, 0}}, 994, 1000, 1010, 1016},
-      {"only a trough", {{990, 0}, {1000, -100}, {1010, 0}}, 990, 990, 1000, 1010},
-      {"a notch in either flank",
+      {"R and S", {{994, 0}, {1000, 100}, {1010, -40}, {1016, 0}}, {994, 1000, 1010, 1016}},
+      {"only a trough", {{990, 0}, {1000, -100}, {1010, 0}}, {990, 990, 1000, 1010}},
+      {"notches",
        {{988, 0}, {993, 50}, {995, 48}, {1000, 100}, {1006, 50}, {1008, 52}, {1012, 0}},
-       988,
-       1000,
-       1012,
-       1012},
-      {"a first peak", {{976, 0}, {984, 50}, {992, 0}, {1000, 100}, {1006, 0}}, 976, 1000, 1006, 1006},
-      {"a smaller one is the wave before",
-       {{976, 0}, {984, 40}, {992, 0}, {1000, 100}, {1006, 0}},
-       984,
-       1000,
-       1006,
-       1006},
-      {"a second peak",
+       {988, 1000, 1012, 1012}},
+      {"an earlier peak", {{976, 0}, {984, 50}, {992, 0}, {1000, 100}, {1006, 0}}, {976, 1000, 1006, 1006}},
+      {"a wave before", {{976, 0}, {984, 40}, {992, 0}, {1000, 100}, {1006, 0}}, {984, 1000, 1006, 1006}},
+      {"a later peak",
        {{994, 0}, {1000, 100}, {1009, -30}, {1020, 60}, {1028, -20}, {1033, 0}},
-       994,
-       1000,
-       1009,
-       1033},
-      {"a larger second peak", {{994, 0}, {1000, 60}, {1006, 0}, {1014, 120}, {1022, 0}}, 994, 1014, 1022, 1022},
-      {"on a falling baseline", {{960, 0}, {994, -85}, {1000, -60}, {1006, -115}, {1040, -200}}, 994, 1000, 1040, 1040},
+       {994, 1000, 1009, 1033}},
+      {"a larger one", {{994, 0}, {1000, 60}, {1006, 0}, {1014, 120}, {1022, 0}}, {994, 1014, 1022, 1022}},
+      {"a narrow one", {{991, 0}, {1000, 100}, {1005, 30}, {1014, 120}, {1020, 0}}, {991, 1014, 1020, 1020}},
+      {"a step in the fall", {{990, 0}, {1000, 100}, {1006, 40}, {1016, 40}, {1022, 0}}, {990, 1000, 1022, 1022}},
+      {"on a slope", {{960, 0}, {994, -85}, {1000, -60}, {1006, -115}, {1040, -200}}, {994, 1000, 1040, 1040}},
   };
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.what);
     StartFlatRecord(2);
     DrawLines(LeadWorkSignal, c.corners);
     for (int i = c.corners.back().sample; i <= RecordLength; ++i) LeadWorkSignal[i] = c.corners.back().value;
-    EXPECT_EQ(SearchWholeLead(), std::vector{c.peak});
-    EXPECT_EQ(QrsPointTable[kQrsOnset][1][1], c.onset);
-    EXPECT_EQ(QrsPointTable[kTroughAfterR][1][1], c.trough);
-    EXPECT_EQ(QrsPointTable[kQrsEnd][1][1], c.end);
+    EXPECT_EQ(SearchWholeLead().size(), 1U) << c.what;
+    std::vector<int> points;
+    for (const int point : {kQrsOnset, kRPeak, kTroughAfterR, kQrsEnd}) points.push_back(QrsPointTable[point][1][1]);
+    EXPECT_EQ(points, c.points) << c.what;
   }
 }
 

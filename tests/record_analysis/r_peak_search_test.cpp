@@ -123,28 +123,30 @@ TEST(FindRPeaks, KeepsEveryCandidateOfASingleLead) {
   for (int cycle = 1; cycle <= 11; ++cycle) EXPECT_EQ(QrsPointTable[kRPeak][1][cycle], 200 * cycle);
 }
 
-// No other lead can tell that a small wave before a beat is none. The rhythm does.
-TEST(FindRPeaks, DropsASmallWaveBetweenRegularBeatsOfASingleLead) {
-  for (const int height : {20, 30}) {
-    StartFlatRecord(1);
-    for (int beat = 200; beat < 2400; beat += 200) AddQrs(RecordSignal[1], beat, 100);
-    AddWave(RecordSignal[1], 1140, height, 5);
-    FindRPeaks(1, 1);
-    EXPECT_EQ(Cikl[1], height == 20 ? 11 : 12);
-    EXPECT_EQ(QrsPointTable[kRPeak][1][6], height == 20 ? 1200 : 1140);
-  }
+// No other lead can tell a small beat from a small wave between beats. The rhythm does.
+TEST(FindRPeaks, FindsSmallBeatsOfASingleLead) {
+  StartFlatRecord(1);
+  for (int beat = 200; beat < 2400; beat += 200) AddWave(RecordSignal[1], beat, beat % 600 == 0 ? 20 : 100, 6);
+  AddWave(RecordSignal[1], 1340, 20, 6);
+
+  FindRPeaks(1, 1);
+
+  ASSERT_EQ(Cikl[1], 11);
+  for (int cycle = 1; cycle <= 11; ++cycle) EXPECT_EQ(QrsPointTable[kRPeak][1][cycle], 200 * cycle);
 }
 
 // In the pause before the beat at 1050, lead 4 shows another one at 1010. Lead 3 has two wide complexes there: by its
-// trough the first is the one of 1050, by its peak the second is the one of 1010. Its later cycles must not move for
-// it.
+// trough the first is the one of 1050, by its peak the second is the one of 1010. The later cycles must keep their
+// slots: in lead 3 they come so early that a search around the other leads' peaks would miss them.
 TEST(FindRPeaks, KeepsCyclesInOrderWhenCandidatesCross) {
   StartFlatRecord(4);
+  constexpr int kEarlier = 32;
   const std::vector<int> beats = {100, 300, 500, 1050, 1250, 1450, 1650, 1850, 2050, 2250};
   for (const int beat : beats) {
-    for (int lead = 1; lead <= 4; ++lead) {
-      if (lead <= 2 || beat != 1050) AddQrs(RecordSignal[lead], beat, lead <= 2 ? 200 : 150);
-    }
+    for (const int lead : {1, 2}) AddQrs(RecordSignal[lead], beat, 200);
+    if (beat == 1050) continue;
+    AddQrs(RecordSignal[3], beat - kEarlier, 150);
+    AddQrs(RecordSignal[4], beat, 150);
   }
   AddQrs(RecordSignal[4], 1010, 150);
   for (const int peak : {1000, 1049}) {
@@ -154,8 +156,9 @@ TEST(FindRPeaks, KeepsCyclesInOrderWhenCandidatesCross) {
   FindRPeaks(1, 1);
 
   ASSERT_EQ(Cikl[1], 11);
-  for (int lead = 1; lead <= 4; ++lead) {
-    for (int cycle = 6; cycle <= 11; ++cycle) EXPECT_EQ(QrsPointTable[kRPeak][lead][cycle], beats[cycle - 2]);
+  for (int cycle = 6; cycle <= 11; ++cycle) {
+    EXPECT_EQ(QrsPointTable[kRPeak][1][cycle], beats[cycle - 2]);
+    EXPECT_EQ(QrsPointTable[kRPeak][3][cycle], beats[cycle - 2] - kEarlier);
   }
 }
 

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "monitoring/form_table.h"
 #include "record_analysis/cycle_tables.h"
 #include "recording/processing_options.h"
 #include "support/synthetic_ecg.h"
@@ -21,16 +20,6 @@ TEST(StartPass, NeedsAnEcgWithAHeartRate) {
   UseAsRecord({.beats = {}});
   Nac_hol(0, 0, 0);
   EXPECT_EQ(AbortFlag, 1);
-}
-
-TEST(StartPass, OnlyAContinuedRecordingKeepsItsForms) {
-  ResetRecordedData();
-  UseAsRecord({.beats = RegularBeats(10, 1.0)});
-  FormTable[13].Measures[1] = 25;
-  Nac_hol(1, 0, 0);
-  EXPECT_EQ(FormTable[13].Measures[1], 25);
-  Nac_hol(0, 0, 0);
-  EXPECT_EQ(FormTable[13].Measures[1], 0);
 }
 
 TEST(StartPass, RefusesAnUnknownRun) {
