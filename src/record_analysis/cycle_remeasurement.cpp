@@ -19,16 +19,9 @@ bool IsOversized(int lead, int cycle) {
          (RefQrsAmplitude[lead] > 0 && QrsAmplitude[lead][cycle] > kFactor * RefQrsAmplitude[lead]);
 }
 
-/// True when the neighbours of the cycle lie so far apart that a beat is due between them.
-bool IsBeatDue(int pass, int cycle) {
-  const int before = RRInterval[pass][cycle - 1];
-  const int after = RRInterval[pass][cycle];
-  return before != 0 && after != 0 && (before + after) / static_cast<double>(RecordMeanRR) >= 1.2;
-}
-
 void ExcludeOversizedCycles(int pass) {
   for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {
-    if (CycleType[pass][cycle] != kOrdinaryCycle || IsBeatDue(pass, cycle)) continue;
+    if (CycleType[pass][cycle] != kOrdinaryCycle || IsBeatDue(pass, cycle, RecordMeanRR)) continue;
     for (int i = 1; i <= LeadCount; ++i) {
       if (IsOversized(LeadOfPass(pass, i), cycle)) CycleType[pass][cycle] = kExcludedCycle;
     }

@@ -153,6 +153,9 @@ RECORDED(Integer) AnalysisLimit;
 /// Copies samples 1..length of a lead of RecordSignal into LeadWorkSignal.
 void CopyLeadForSearch(int lead, int length);
 
+/// An interval as a multiple of RecordMeanRR. Single precision decides on which side of a limit an exact tie falls.
+inline float RatioToMean(int interval) { return static_cast<float>(interval / static_cast<double>(RecordMeanRR)); }
+
 /// The i-th lead (1..LeadCount) of a pass.
 inline int LeadOfPass(int pass, int i) { return LeadList[(pass - 1) * LeadCount + i]; }
 

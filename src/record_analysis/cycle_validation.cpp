@@ -91,8 +91,6 @@ int GradeWidth(int width, int usual, const LeadGrades& lead) {
   return 1.25 * width < usual && width < usual - 7 ? -1 : 0;
 }
 
-float RatioToMean(int interval) { return static_cast<float>(interval / static_cast<double>(RecordMeanRR)); }
-
 class CycleValidation {
  public:
   CycleValidation(int pass, int cycle)

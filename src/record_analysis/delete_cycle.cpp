@@ -5,6 +5,12 @@
 
 namespace ecg {
 
+bool IsBeatDue(int pass, int cycle, int mean_rr) {
+  const int before = RRInterval[pass][cycle - 1];
+  const int after = RRInterval[pass][cycle];
+  return before != 0 && after != 0 && (before + after) / static_cast<double>(mean_rr) >= 1.2;
+}
+
 bool IsSpuriousCycle(int pass, int cycle) {
   if (LeadCount >= 6 || CycleType[pass][cycle] != kExcludedCycle) return false;
   const int distance = RRInterval[pass][cycle - 1] + RRInterval[pass][cycle];

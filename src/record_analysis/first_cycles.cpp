@@ -5,6 +5,7 @@
 #include "base/rounding.h"
 #include "record_analysis/cycle_moves.h"
 #include "record_analysis/cycle_tables.h"
+#include "record_analysis/delete_cycle.h"
 #include "record_analysis/r_peak_search.h"
 #include "record_analysis/record_setup.h"
 #include "record_analysis/reference_cycles.h"
@@ -168,17 +169,13 @@ void CheckFirstCycle(int pass) {
 
 // ---- Objections of leads
 
-/// True when the complex is far larger than the lead's others, as an artefact or a pacing spike makes it.
+/// True when the complex is far larger than the lead's others, as an artefact or a pacing spike makes it. Where a beat
+/// is due, it may be larger.
 bool IsFarTooLarge(int pass, int lead, int cycle) {
   if (OnsetSpikeAmplitude[lead][cycle] >= 1) return true;
   const int amplitude = QrsAmplitude[lead][cycle];
   const int reference = RefQrsAmplitude[lead];
-  if (amplitude > 10 * reference) return true;
-  if (amplitude <= 8 * reference) return false;
-  // Where a beat is due, it may be large.
-  const int before = RRInterval[pass][cycle - 1];
-  const int after = RRInterval[pass][cycle];
-  return before == 0 || after == 0 || (before + after) / static_cast<double>(PassMeanRR[pass]) < 1.2;
+  return amplitude > 10 * reference || (amplitude > 8 * reference && !IsBeatDue(pass, cycle, PassMeanRR[pass]));
 }
 
 void ExcludeObjectedCycles(int pass) {

@@ -52,11 +52,11 @@ int MeanOverPasses(const Table<SmallInt, 1, kMaxPasses>& values) {
 void MeasureHeartRates() {
   InitialMeanRR = MeanOverPasses(InitialPassMeanRR);
   RecordMeanRR = MeanOverPasses(PassMeanRR);
+  if (InitialMeanRR != 0) InitialHeartRate = RatePerMinute(InitialMeanRR);
   if (InitialMeanRR == 0 || RecordMeanRR == 0) {
     AbortFlag = 1;
     return;
   }
-  InitialHeartRate = RatePerMinute(InitialMeanRR);
   RecordHeartRate = RatePerMinute(RecordMeanRR);
   // So far these two hold the longest and the shortest interval.
   if (LowestHeartRate > 0) LowestHeartRate = RatePerMinute(LowestHeartRate);

@@ -30,7 +30,6 @@ class IntervalPattern {
   }
 
  private:
-  static float RatioToMean(int interval) { return static_cast<float>(interval / static_cast<double>(RecordMeanRR)); }
 
   bool EndsWithOrdinaryCycle() const { return CycleType[pass_][cycle_ + 1] == kOrdinaryCycle; }
   void SetCode(int code) { RRPatternCode[pass_][cycle_ + 1] = code; }

@@ -21,7 +21,8 @@ struct IoError {
   const char* text;
 };
 
-/// The codes are those of the programs around the recorder; this library sees only the ones in IoResult.
+/// The codes and their words are common to all programs that work with these files. IoResult names the codes that this
+/// library itself can meet.
 constexpr IoError kIoErrors[]{
     {1, "Не найден файл "},
     {2, "Не найден файл "},
@@ -78,6 +79,7 @@ IoResult ReadWorkingFile(std::string_view name, Record& record) {
 
 IoResult TryToOpen(std::string_view name) { return BinaryFile().Open(WorkDirectory + std::string(name)); }
 
+/// Takes note of the result of a file operation.
 bool Succeeded(IoResult result) {
   IoErrorText(result);
   return result == IoResult::kOk;
@@ -110,7 +112,7 @@ void ReadBadLeadFlags() {
 
 void ReadDveLeadFlag() {
   DveRecord record;
-  DveLeadFlag = Succeeded(ReadWorkingFile("dve.dta", record)) ? record.LeadFlag : Byte(0);
+  if (Succeeded(ReadWorkingFile("dve.dta", record))) DveLeadFlag = record.LeadFlag;
 }
 
 void ReadFragments() {

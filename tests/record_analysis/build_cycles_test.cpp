@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "record_analysis/cycle_tables.h"
+#include "record_analysis/lead_passes.h"
 #include "record_analysis/record_setup.h"
 #include "recording/processing_options.h"
 #include "recording/rest_ecg.h"
@@ -24,8 +25,6 @@ void UseRecord(const SyntheticEcg& ecg) {
   ResetRecordedData();
   UseAsRecord(ecg);
   WorkMode = 4;
-  PassCount = 1;
-  RecordLeadCount = LeadCount;
 }
 
 void Build() {
@@ -151,6 +150,37 @@ TEST(BuildCycles, ExcludesComplexesAtTheEdges) {
   EXPECT_EQ(CycleType[1][2], kOrdinaryCycle);
   EXPECT_EQ(CycleType[1][Cikl[1] - 1], kOrdinaryCycle);
   EXPECT_EQ(CycleType[1][Cikl[1]], kExcludedCycle);
+}
+
+TEST(BuildCycles, DropsTheRestOfAComplexAtTheStart) {
+  for (const std::vector<int>& leads : kLeadSets) {
+    SyntheticEcg ecg{.beats = RegularBeats(10.0, 0.8), .leads = leads};
+    ecg.beats.insert(ecg.beats.begin(), {0.08});
+    UseRecord(ecg);
+    Build();
+
+    ecg.beats.erase(ecg.beats.begin());
+    ExpectCycles(ecg, "without the first complex");
+    EXPECT_EQ(CycleType[1][1], kOrdinaryCycle);
+  }
+}
+
+TEST(BuildCycles, AnalysesPassByPass) {
+  const SyntheticEcg ecg{.beats = RegularBeats(10.0, 0.8)};
+  for (const auto& [work_mode, leads_of_pass] : {std::pair{0, 6}, {2, 4}}) {
+    UseRecord(ecg);
+    WorkMode = work_mode;
+    LeadCount = leads_of_pass;
+    SetLeadOrderByMode();
+    Build();
+
+    ExpectCycles(ecg, "in passes");
+    for (int pass = 1; pass <= PassCount; ++pass) {
+      EXPECT_EQ(Cikl[pass], 12);
+      EXPECT_EQ(RRInterval[pass][5], 200);
+    }
+    EXPECT_EQ(RecordHeartRate, 75);
+  }
 }
 
 TEST(BuildCycles, LooksPastPacingSpikes) {

@@ -15,8 +15,6 @@ namespace {
 void MakeCycles() {
   ResetRecordedData();
   UseAsRecord({.beats = RegularBeats(10.0, 0.8), .leads = {1, 2, 3}});
-  PassCount = 1;
-  RecordLeadCount = LeadCount;
   SetupRecordAnalysis();
   BuildCycles();
 }

@@ -39,8 +39,6 @@ TEST(RankLeads, PutsTheLargestMeanAmplitudeFirst) {
 TEST(RemeasureStrayRPeaks, FindsTheComplexAgain) {
   ResetRecordedData();
   UseAsRecord({.beats = RegularBeats(10.0, 0.8), .leads = {1, 2, 3}});
-  PassCount = 1;
-  RecordLeadCount = LeadCount;
   SetupRecordAnalysis();
   BuildCycles();
   const int stray_lead = LeadProcessingOrder[1][3];

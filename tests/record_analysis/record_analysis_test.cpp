@@ -23,8 +23,6 @@ void Analyze(const SyntheticEcg& ecg, int work_mode) {
   AnalysisMessages[2] = "too few complexes";
   UseAsRecord(ecg);
   WorkMode = work_mode;
-  PassCount = 1;
-  RecordLeadCount = LeadCount;
   SetupRecordAnalysis();
   EcgResult.Parameters.Fill(1.0F);
   EcgResult.RecordCodes.Fill(7);

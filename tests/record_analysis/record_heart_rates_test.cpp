@@ -48,6 +48,7 @@ TEST(MeasureHeartRates, GivesUpWithoutIntervals) {
   MeasureHeartRates();
 
   EXPECT_EQ(AbortFlag, 1);
+  EXPECT_EQ(InitialHeartRate, 60);
   EXPECT_EQ(RecordHeartRate, 0);
 }
 

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <random>
 
-#include "recording/record_signal.h"
+#include "record_analysis/cycle_tables.h"
 
 namespace ecg {
 namespace {
@@ -150,6 +150,8 @@ void UseAsRecord(const SyntheticEcg& ecg) {
   WorkLength = std::max<std::size_t>(frames.size(), 2500);
   RecordedLeadCount = ecg.leads.size();
   LeadCount = ecg.leads.size();
+  RecordLeadCount = ecg.leads.size();
+  PassCount = 1;
   for (std::size_t position = 0; position < ecg.leads.size(); ++position) {
     const int lead = ecg.leads[position];
     LeadList[position + 1] = lead;

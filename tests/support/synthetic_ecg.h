@@ -49,7 +49,8 @@ std::vector<SyntheticBeat> RegularBeats(double seconds, double interval);
 /// sample of each recorded lead.
 std::string EcgSignal(const SyntheticEcg& ecg);
 
-/// Makes the ECG the record under analysis: RecordSignal, its lengths, LeadCount, RecordedLeadCount and LeadList.
+/// Makes the ECG the record under analysis, with all leads in one pass: RecordSignal, its lengths, LeadList and the
+/// numbers of leads.
 void UseAsRecord(const SyntheticEcg& ecg);
 
 }  // namespace ecg
