@@ -1,6 +1,8 @@
 // Time and memory of the two calls that a host waits for: the start of a recording and a portion of one second.
 //
-//     ninja -C build/release monitoring_benchmark && build/release/monitoring_benchmark
+//     apt-get install libbenchmark-dev
+//     cmake -S . -B build/release && cmake --build build/release --target monitoring_benchmark
+//     build/release/monitoring_benchmark
 
 #include <benchmark/benchmark.h>
 

@@ -11,10 +11,10 @@ void CopyStartTemplates();
 /// Prepares the tables of the beat-by-beat analysis.
 void StartSession();
 
-/// Part of StartSession: what the analysis of pacing stimuli and of QRS forms starts from.
+/// A step of StartSession: what the analysis of pacing stimuli and of QRS forms starts from.
 void ResetPortionCounters();
 
-/// Part of StartSession, when the analysis begins with the first beat: marks the recording as processed in "hol.dta".
+/// A step of StartSession when the analysis begins with the first beat: marks the recording as processed in "hol.dta".
 /// An error is raised when that fails.
 void InitBeatWindow();
 

@@ -113,7 +113,7 @@ void TrackStLevels() {
 
     StLevel[lead] = StepTowards(*mean, StLevel[lead]);
     StTrend[lead][StStepCount] = StLevel[lead];
-    const float level = 0.1F * StLevel[lead];
+    const auto level = static_cast<float>(0.1 * StLevel[lead]);
     ReportStChange(lead, level);
     PrevSt[lead] = level;
   }

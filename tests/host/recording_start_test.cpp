@@ -11,6 +11,8 @@
 
 #include "base/diagnostic_log.h"
 #include "base/errors.h"
+#include "monitoring/complex_window.h"
+#include "recording/lead_list.h"
 #include "recording/patient_info.h"
 #include "recording/processing_options.h"
 #include "recording/recorder_constants.h"
@@ -65,12 +67,43 @@ TEST_F(RecordingStart, PreparesTheMonitoring) {
     const std::string answer = Start();
     EXPECT_TRUE(answer.starts_with(R"({ "mainParameters" : { "exitcode" : "0", "heartRate" : "75")")) << answer;
     EXPECT_EQ(MonitoringReady, 1);
+    EXPECT_EQ(OnlineMode, 2);
     EXPECT_EQ(WindowNumber, 1);
     EXPECT_EQ(WindowWriteIndex, 0);
   }
   EXPECT_EQ(directory_.Read("ms.dta"), RestSignal());
   EXPECT_NE(directory_.Read("Pacient.dta").find("ECGAtRestFlag=1"), std::string::npos);
-  EXPECT_EQ(directory_.Read("hol.dta").back(), '\1') << "the header says that the recording has been processed";
+}
+
+TEST_F(RecordingStart, FindsTheDirectoryAsHostsWriteIt) {
+  const struct {
+    const char* path;
+    const char* directory;
+  } cases[] = {
+      {"/nowhere\\", "/nowhere/"},
+      {"\t /nowhere\n", "/nowhere/"},
+      {"/nowhere \\", "/nowhere /"},  // the blank belongs to the name
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(InitializeRecording(c.path, RestSignal()), "");
+    EXPECT_EQ(WorkDirectory, c.directory);
+  }
+}
+
+TEST_F(RecordingStart, TakesTheLeadsFromTheDescriptionNotFromTheHeader) {
+  WriteRecorderFiles(directory_.Path(), 3);
+  std::string header = RandomBytes(1610);
+  directory_.Write("hol.dta", header);
+
+  const std::string answer = Start(EcgSignal({.beats = RegularBeats(10, 0.8), .leads = {1, 2, 3}}));
+
+  EXPECT_TRUE(answer.starts_with(R"({ "mainParameters" : { "exitcode" : "0")")) << answer;
+  EXPECT_EQ(LeadCount, 3);
+  for (int lead = 1; lead <= 3; ++lead) EXPECT_EQ(LeadList[lead], lead);
+  EXPECT_EQ(directory_.Read("Tven.dta").size(), 3U * 2813);
+  header[4] = header[5] = '\0';  // no block is recorded yet
+  header[1609] = '\1';           // the recording has been processed
+  EXPECT_EQ(directory_.Read("hol.dta"), header);
 }
 
 TEST_F(RecordingStart, TellsTheLogHowFarItCame) {
@@ -129,6 +162,7 @@ TEST_F(RecordingStart, MonitoringCountsIn250HzWhateverTheRecorder) {
   Start();
   EXPECT_EQ(Dur1000, 200);
   EXPECT_EQ(PortionLength, 7500);
+  EXPECT_EQ(ComplexWindow[2].Onset, -PortionLength) << "there is no complex yet";
 }
 
 TEST_F(RecordingStart, AnOlderDescriptionStaysTheOnlyOne) {

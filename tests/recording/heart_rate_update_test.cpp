@@ -43,14 +43,14 @@ class HeartRateUpdate : public testing::Test {
     CurrentBeat = count;
   }
 
-  /// Shows two equal complexes on a drifting baseline and analyses the first one: a QRS of 300 and an ST segment at
-  /// `st`.
+  /// Shows two equal complexes on a drifting baseline and analyses the first one: a step of 10 right before the QRS, a
+  /// QRS of 300 and an ST segment at `st`.
   static void ShowComplex(int st) {
     constexpr int kOnset = 1000;
     constexpr int kInterval = 200;
     for (int position = 0; position <= 2000; ++position) {
       const int distance = (position - kOnset + kInterval) % kInterval;
-      const int wave = distance < 20 ? 300 : distance < 60 ? st : 0;
+      const int wave = distance < 20 ? 300 : distance < 60 ? st : distance < 190 ? 0 : 10;
       PortionSignalWindow[kLead][position] = wave + position / 10;
     }
     ComplexWindow[2].Onset = kOnset;
@@ -106,6 +106,24 @@ TEST_F(HeartRateUpdate, AveragesComplexesThatAgree) {
   EXPECT_EQ(AverageQrs[kLead][20], 0);    // before the QRS, without the drift of the baseline
   EXPECT_EQ(AverageQrs[kLead][50], 300);  // the QRS begins at 41
   EXPECT_EQ(AverageQrs[kLead][80], 22);
+}
+
+TEST_F(HeartRateUpdate, ComparesStNoFurtherThanTheComplexReaches) {
+  CountBeats(10, 250);
+  StPointOffset = 300;
+  for (int beat = 1; beat <= 3; ++beat) ShowComplex(20);
+  EXPECT_EQ(AverageQrs[kLead][50], 300);
+}
+
+TEST_F(HeartRateUpdate, TakesTheBaselineBeforePOnlyWithALongPq) {
+  CountBeats(10, 250);
+  MonitoringResult.AverageQrsMinAgree = 1;
+  MonitoringResult.AverageQrsStTolerance = 5;  // the two don't agree: each is shown alone
+  for (const int pq : {24, 23}) {
+    WaveOffsets[kPStart] = -pq;
+    ShowComplex(20);
+    EXPECT_EQ(AverageQrs[kLead][pq + 10], pq == 24 ? 300 : 290) << pq;
+  }
 }
 
 TEST_F(HeartRateUpdate, TakesOnlyBeatsWithTheQrsOfTheRhythm) {
