@@ -29,6 +29,10 @@ public class Replay {
             System.exit(2);
         }
         Path directory = Path.of(paths.get(0));
+        if (!Files.isReadable(directory.resolve("signal.ecg"))) {
+            System.err.println("There is no signal.ecg in " + directory);
+            System.exit(1);
+        }
         byte[] signal = Files.readAllBytes(directory.resolve("signal.ecg"));
         int bytesPerSecond = SAMPLES_PER_SECOND * BYTES_PER_SAMPLE * leadsOf(directory);
         PrintStream out = new PrintStream(System.out, true, StandardCharsets.UTF_8);
@@ -51,7 +55,8 @@ public class Replay {
     }
 
     private static String describeStart(String answer) {
-        if (answer == null) return "start   the recording can't be read: see log/monitoring.log";
+        Path log = Path.of("log/monitoring.log").toAbsolutePath();
+        if (answer == null) return "start   the recording can't be read: see " + log;
         if (!"0".equals(value(answer, "exitcode"))) return "start   the ECG at rest can't be analysed";
         return "start   heart rate " + value(answer, "heartRate") + measured("   ST", stValues(answer), "mm");
     }

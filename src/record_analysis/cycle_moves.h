@@ -21,17 +21,18 @@ void OpenGap(Row& row, int cycle, int last) {
   for (int c = last; c > cycle; --c) row[c] = row[c - 1];
 }
 
+/// The QRS complexes of a lead.
+template <class Move>
+void ForEachQrsRowOfLead(int lead, const Move& move) {
+  for (auto& point : QrsPointTable) move(point[lead]);
+  for (auto* measure : {&QrsAmplitude, &RAmplitude, &SAmplitude, &QrsWidth, &RWidth, &SWidth}) move((*measure)[lead]);
+  move(CycleLeadStatus[lead]);
+}
+
 /// The QRS complexes of the pass's cycles in its leads, and the intervals between them.
 template <class Move>
 void ForEachQrsRow(int pass, const Move& move) {
-  for (int i = 1; i <= LeadCount; ++i) {
-    const int lead = LeadOfPass(pass, i);
-    for (auto& point : QrsPointTable) move(point[lead]);
-    for (auto* measure : {&QrsAmplitude, &RAmplitude, &SAmplitude, &QrsWidth, &RWidth, &SWidth}) {
-      move((*measure)[lead]);
-    }
-    move(CycleLeadStatus[lead]);
-  }
+  for (int i = 1; i <= LeadCount; ++i) ForEachQrsRowOfLead(LeadOfPass(pass, i), move);
   move(RRInterval[pass]);
   move(CycleType[pass]);
   move(CommonQrsOnset[pass]);

@@ -224,7 +224,7 @@ class CandidateJoining {
           continue;
         }
         const auto close_gap = [&](auto& row) { CloseGap(row, slot, count); };
-        ForEachCandidateRow(lead, close_gap);
+        ForEachQrsRowOfLead(lead, close_gap);
         close_gap(PeakCycleNumber[lead]);
         --count;
       }
@@ -265,7 +265,7 @@ class CandidateJoining {
   void SearchMissingCycle(int lead, int cycle) {
     int& count = LeadCandidateCount[lead];
     count = std::min(count + 1, kMaxCycles);
-    ForEachCandidateRow(lead, [&](auto& row) {
+    ForEachQrsRowOfLead(lead, [&](auto& row) {
       OpenGap(row, cycle, count);
       row[cycle] = 0;
     });

@@ -14,6 +14,8 @@ inline constexpr int kArtefactFall = 650;
 inline int Rise(int from, int to) { return LeadWorkSignal[to] - LeadWorkSignal[from]; }
 /// How far it falls.
 inline int Fall(int from, int to) { return -Rise(from, to); }
+/// An amplitude as the tables hold it. Only next to a missing sample it can be larger.
+inline int LimitedAmplitude(int amplitude) { return amplitude < 32'767 ? amplitude : 32'767; }
 
 /// How sharply the signal bends at a sample: positive in a trough, negative on a peak.
 inline int Bend(int position) { return Rise(position, position - 5) + Rise(position, position + 5); }

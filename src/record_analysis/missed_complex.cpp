@@ -5,7 +5,6 @@
 #include "base/rounding.h"
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/lead_walks.h"
-#include "record_analysis/peak_candidates.h"
 
 namespace ecg {
 namespace {

@@ -55,15 +55,4 @@ struct PreviousCandidate {
 /// Runs a search and returns the last slot in use.
 int SelectPeakCandidates(const PeakSearch& search);
 
-/// Calls `action` with each row of slots that describes the candidates of a lead.
-template <class Action>
-void ForEachCandidateRow(int lead, const Action& action) {
-  for (auto& point : QrsPointTable) action(point[lead]);
-  for (auto* measure : {&QrsAmplitude, &RAmplitude, &SAmplitude, &QrsWidth, &RWidth, &SWidth}) action((*measure)[lead]);
-  action(CycleLeadStatus[lead]);
-}
-
-/// An amplitude as the tables hold it. Only next to a missing sample it can be larger.
-inline int LimitedAmplitude(int amplitude) { return amplitude < 32'767 ? amplitude : 32'767; }
-
 }  // namespace ecg

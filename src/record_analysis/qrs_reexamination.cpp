@@ -6,7 +6,6 @@
 #include "base/rounding.h"
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/lead_walks.h"
-#include "record_analysis/peak_candidates.h"
 #include "record_analysis/qrs_objections.h"
 #include "record_analysis/qrs_point_correction.h"
 #include "record_analysis/qrs_point_search.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "record_analysis/cycle_moves.h"
 #include "record_analysis/cycles_from_candidates.h"
 #include "record_analysis/peak_candidates.h"
 #include "record_analysis/record_setup.h"
@@ -28,7 +29,7 @@ struct LargestThree {
 };
 
 void ClearSlots(int lead, int last) {
-  ForEachCandidateRow(lead, [last](auto& row) {
+  ForEachQrsRowOfLead(lead, [last](auto& row) {
     for (int slot = 0; slot <= last; ++slot) row[slot] = 0;
   });
   for (int slot = 1; slot <= last; ++slot) CycleNoise[slot] = 0;

@@ -30,7 +30,6 @@ class IntervalPattern {
   }
 
  private:
-
   bool EndsWithOrdinaryCycle() const { return CycleType[pass_][cycle_ + 1] == kOrdinaryCycle; }
   void SetCode(int code) { RRPatternCode[pass_][cycle_ + 1] = code; }
 

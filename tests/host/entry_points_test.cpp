@@ -111,7 +111,9 @@ const std::string kTaken = R"({ "mainParameters" : { "heartRate" : "75", "vent_c
 TEST_F(EntryPoints, DriveARecording) {
   for (int recording = 1; recording <= 2; ++recording) {
     EXPECT_TRUE(Initialize(path_, signal_).starts_with(kStarted));
-    EXPECT_TRUE(AddPortion(signal_, settings_).starts_with(kTaken));
+    for (int second = 10; second <= 180; second += 10) {  // far more than the signal window holds
+      EXPECT_TRUE(AddPortion(signal_, settings_).starts_with(kTaken)) << second;
+    }
     Java_com_qel_processor_monitoring_TMONITORING_Finalize(&java_, nullptr);
     EXPECT_TRUE(AddPortion(signal_, settings_).starts_with(kTaken));
   }
@@ -142,6 +144,10 @@ TEST_F(EntryPoints, LeaveNoJavaExceptionBehind) {
   EXPECT_EQ(Initialize(path_, signal_), "null");
   EXPECT_TRUE(LogHas(" Exception on Initialize: "));
   EXPECT_EQ(AddPortion(signal_, settings_), "null");
+
+  java_.free_arrays = 1;
+  EXPECT_EQ(AddPortion(signal_, settings_), BuildErrorAnswer("the recording is not started"))
+      << "the host never heard that it was";
 }
 
 TEST_F(EntryPoints, TellAboutTheLibrary) {

@@ -174,6 +174,7 @@ TEST_F(RecordingStart, AnOlderDescriptionStaysTheOnlyOne) {
     EXPECT_NE(Start(), "");
     EXPECT_FALSE(directory_.Has("Pacient.dta"));
   }
+  EXPECT_NE(Log().find("|" + directory_.Path() + "Pacient.dta NOT FOUND|"), std::string::npos);
 }
 
 // Whatever the files and the host bring, a start ends with an answer, without one, or with an error for the host.

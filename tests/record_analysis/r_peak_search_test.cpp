@@ -47,8 +47,6 @@ TEST(FindRPeaks, FindsEveryBeatInEveryLead) {
     SCOPED_TRACE(c.what);
     ResetRecordedData();
     UseAsRecord(c.ecg);
-    PassCount = 1;
-    RecordLeadCount = LeadCount;
     SetupRecordAnalysis();
 
     FindRPeaks(1, 1);

@@ -20,6 +20,7 @@
 #include "recording/processing_options.h"
 #include "recording/recorder_constants.h"
 #include "recording/rest_ecg.h"
+#include "recording/st_tracking.h"
 #include "recording/start_references.h"
 #include "recording/working_files.h"
 #include "support/working_directory.h"
@@ -165,7 +166,9 @@ TEST_F(MonitoringStart, AnswersBeginWithTheEcgAtRest) {
 
   ResetPortionResults();
   EXPECT_EQ(HeartRate, 71);
+  EXPECT_EQ(HeartRateReference, 71);
   EXPECT_EQ(StartSt[7], 1.25F);
+  EXPECT_EQ(PrevSt[7], 1.25F);
   EXPECT_EQ(StLevel[7], 12);
   EXPECT_EQ(ComplexWindow[1].Onset, 0);
   EXPECT_EQ(ComplexWindow[2].Onset, kNoPosition);
