@@ -59,11 +59,10 @@ void PortionOfOneSecond(benchmark::State& state) {
   for (auto _ : state) {
     benchmark::DoNotOptimize(ReceivePortion(std::string_view(signal).substr(position, kBytesPerSecond), 10));
     position += kBytesPerSecond;
-    if (position == signal.size()) position = 10 * kBytesPerSecond;
   }
   state.counters["adds_MB"] = ResidentMemory() - before;
 }
-// Ten minutes: longer than that the same signal would only repeat itself.
+// As many seconds as the signal has behind the ECG at rest.
 BENCHMARK(PortionOfOneSecond)->Unit(benchmark::kMillisecond)->Iterations(590);
 
 }  // namespace

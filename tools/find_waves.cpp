@@ -7,12 +7,14 @@
 // record,lead,wave,onset,peak,end, with samples counted from 0 and an empty field where nothing was found. Cycles that
 // the analysis excludes, such as a complex cut by the record's edge, are left out.
 
+#include <exception>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
 #include <string>
 
+#include "base/errors.h"
 #include "host/recording_start.h"
 #include "record_analysis/cycle_tables.h"
 #include "support/working_directory.h"
@@ -41,24 +43,28 @@ void PrintQrsComplexes(const std::string& record) {
   }
 }
 
+void PrintRecord(const std::filesystem::path& path) {
+  const std::string signal = ReadFile(path);
+  const WorkingDirectory directory;
+  if (signal.empty() || InitializeRecording(directory.Path(), signal).empty()) {
+    throw Error(path.string() + " can't be analysed");
+  }
+  PrintQrsComplexes(path.stem());
+}
+
 }  // namespace
 }  // namespace ecg
 
 int main(int argc, char** argv) {
   if (argc < 2) {
     std::cerr << "usage: find_waves RECORD.ecg... > found.csv\n";
-    return 1;
+    return 2;
   }
-  const std::filesystem::path home = std::filesystem::current_path();
-  std::cout << "record,lead,wave,onset,peak,end\n";
-  for (int i = 1; i < argc; ++i) {
-    const std::filesystem::path path = home / argv[i];
-    const ecg::WorkingDirectory directory;
-    std::filesystem::current_path(directory.Path());  // the log goes there too
-    if (ecg::InitializeRecording(directory.Path(), ecg::ReadFile(path)).empty()) {
-      std::cerr << path << " can't be started\n";
-      return 1;
-    }
-    ecg::PrintQrsComplexes(path.stem());
+  try {
+    std::cout << "record,lead,wave,onset,peak,end\n";
+    for (int i = 1; i < argc; ++i) ecg::PrintRecord(argv[i]);
+  } catch (const std::exception& error) {
+    std::cerr << error.what() << '\n';
+    return 1;
   }
 }

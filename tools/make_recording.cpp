@@ -8,10 +8,12 @@
 #include <cstring>
 #include <exception>
 #include <filesystem>
-#include <fstream>
 #include <iostream>
+#include <stdexcept>
 #include <string>
+#include <vector>
 
+#include "base/record_file.h"
 #include "support/synthetic_ecg.h"
 #include "support/working_directory.h"
 
@@ -59,10 +61,8 @@ void MakeRecording(const std::string& directory, int seconds) {
   ecg::WriteRecorderFiles(directory, 12);
   const std::string signal =
       ecg::EcgSignal({.seconds = static_cast<double>(seconds), .beats = Beats(seconds), .noise = 8.0});
-  std::ofstream file(directory + "/signal.ecg", std::ios::binary);
-  file.write(signal.data(), static_cast<std::streamsize>(signal.size()));
-  file.close();
-  if (!file) throw std::runtime_error("can't write " + directory + "/signal.ecg");
+  const std::string path = directory + "/signal.ecg";
+  if (ecg::ReplaceFile(path, signal) != ecg::IoResult::kOk) throw std::runtime_error("can't write " + path);
 }
 
 }  // namespace

@@ -54,7 +54,11 @@ void TMyLog::Add(std::string_view line) noexcept {
     std::replace_if(
         entry.begin(), entry.end(), [](char c) { return c == '\n' || c == '\r'; }, ' ');
     text_.insert(0, entry + '\n');
-    for (++line_count_; line_count_ > kMaxLines; --line_count_) text_.resize(text_.rfind('\n', text_.size() - 2) + 1);
+    if (line_count_ < kMaxLines) {
+      ++line_count_;
+    } else {
+      text_.resize(text_.rfind('\n', text_.size() - 2) + 1);
+    }
     Overwrite(LogFileName, text_);
   } catch (const std::exception&) {
     // Without memory for it the line is lost.

@@ -14,7 +14,7 @@ namespace ecg {
 class TMyLog {
  public:
   TMyLog() noexcept;
-  /// Puts a line on top, drops the oldest ones beyond the limit and writes the file.
+  /// Puts a line on top, drops the oldest one when there are too many and writes the file.
   void Add(std::string_view line) noexcept;
 
  private:

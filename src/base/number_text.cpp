@@ -1,17 +1,11 @@
 #include "base/number_text.h"
 
 #include <array>
-#include <charconv>
 #include <limits>
 
 #include "base/errors.h"
 
 namespace ecg {
-
-void AppendNumber(std::string& text, int value) {
-  std::array<char, 12> digits;
-  text.append(digits.data(), std::to_chars(digits.begin(), digits.end(), value).ptr);
-}
 
 std::string FixedText(double value, int decimals) {
   std::array<char, std::numeric_limits<double>::max_exponent10 + 40> digits;

@@ -6,9 +6,9 @@
 #include "monitoring/beat_numbers.h"
 #include "recording/answer_state.h"
 #include "recording/beat_tables.h"
+#include "recording/lead_list.h"
 #include "recording/monitoring_result.h"
 #include "recording/processing_options.h"
-#include "recording/signal_window.h"
 #include "recording/start_references.h"
 
 namespace ecg {
@@ -16,16 +16,10 @@ namespace {
 
 constexpr double kSecondsPerSample = 0.004;
 
-std::string Numbered(const char* name, int number) {
-  std::string result = name;
-  AppendNumber(result, number);
-  return result;
-}
-
 /// Adds the members "name1" to "name12", one for each lead of the recorder. `text_of` gives the text for a row of the
 /// tables, 0 = the lead isn't analysed.
 void AddLeads(JsonWriter& answer, const char* name, const auto& text_of) {
-  for (int lead = 1; lead <= kMaxLeads; ++lead) answer.Add(Numbered(name, lead), text_of(RowOfLead(lead)));
+  for (int lead = 1; lead <= kMaxLeads; ++lead) answer.Add(name + std::to_string(lead), text_of(RowOfLead(lead)));
 }
 
 /// The averaged complexes of all leads, in tenths of a signal unit.
@@ -36,7 +30,7 @@ void AddAverageQrs(JsonWriter& answer, const auto& complexes) {
     std::string samples;
     for (int i = 1; i <= kMaxAverageQrsLength; ++i) {
       if (i > 1) samples += ';';
-      AppendNumber(samples, row > 0 ? 10 * complexes[row][i] : 0);
+      samples += std::to_string(row > 0 ? 10 * complexes[row][i] : 0);
     }
     return samples;
   });
@@ -78,7 +72,7 @@ void AddAbnormalities(JsonWriter& answer) {
   if (ConclusionLineCount == 0) return;
   answer.Open("abnormalities");
   answer.Add("textscount", ConclusionLineCount);
-  for (int i = 1; i <= ConclusionLineCount; ++i) answer.Add(Numbered("text", i), ConclusionLines[i]);
+  for (int i = 1; i <= ConclusionLineCount; ++i) answer.Add("text" + std::to_string(i), ConclusionLines[i]);
   answer.Close();
 }
 

@@ -1,5 +1,5 @@
-// The functions that a Java host calls, as native methods of the class TMONITORING. They convert its arrays and see to
-// it that nothing they can't do harms the host: an error becomes an answer, never an exception that leaves them.
+// The functions that a Java host calls, as native methods of the class TMONITORING. They convert its arrays and protect
+// the host: an error becomes an answer, never an exception that leaves them.
 
 #include <jni.h>
 
@@ -15,7 +15,7 @@
 #include "host/answers.h"
 #include "host/portion_intake.h"
 #include "host/recording_start.h"
-#include "recording/signal_window.h"
+#include "recording/processing_options.h"
 
 namespace ecg {
 namespace {
@@ -62,6 +62,7 @@ std::string StartRecording(JNIEnv* env, jbyteArray path, jbyteArray data) {
   ActiveLog = std::make_unique<TMyLog>();
   WriteLog("StartLogging");
   ++PortionCounter;
+  // The backslash keeps a blank at the end of the name from being trimmed.
   const std::string directory = JByteArrayToBytes(env, path) + '\\';
   WriteLog("localPath:", directory);
   const std::string signal = JByteArrayToBytes(env, data);
@@ -93,7 +94,6 @@ JNIEXPORT void JNICALL JNI_OnUnload(JavaVM*, void*) {}
 JNIEXPORT jbyteArray JNICALL Java_com_qel_processor_monitoring_TMONITORING_Initialize(JNIEnv* env, jobject,
                                                                                       jbyteArray path,
                                                                                       jbyteArray data) {
-  ecg::MonitoringReady = 0;
   try {
     return ecg::BytesToJByteArray(env, ecg::StartRecording(env, path, data));
   } catch (const std::exception& error) {

@@ -1,7 +1,5 @@
 #include "host/json_writer.h"
 
-#include "base/number_text.h"
-
 namespace ecg {
 namespace {
 
@@ -36,12 +34,7 @@ void JsonWriter::Add(std::string_view name, std::string_view text) {
   text_ += '"';
 }
 
-void JsonWriter::Add(std::string_view name, int number) {
-  AddName(name);
-  text_ += '"';
-  AppendNumber(text_, number);
-  text_ += '"';
-}
+void JsonWriter::Add(std::string_view name, int number) { Add(name, std::to_string(number)); }
 
 void JsonWriter::AddName(std::string_view name) {
   text_ += text_.back() == '{' ? " \"" : ", \"";

@@ -1,20 +1,21 @@
 #include "host/portion_intake.h"
 
-#include <charconv>
 #include <cmath>
-#include <cstdint>
-#include <cstring>
 #include <nlohmann/json.hpp>
 
 #include "base/diagnostic_log.h"
 #include "base/errors.h"
+#include "base/number_text.h"
 #include "host/answers.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/lead_wave_slots.h"
 #include "recording/lead_list.h"
 #include "recording/patient_info.h"
+#include "recording/processing_options.h"
+#include "recording/raw_signal.h"
 #include "recording/recorder_constants.h"
 #include "recording/signal_window.h"
+#include "recording/st_tracking.h"
 
 namespace ecg {
 namespace {
@@ -22,16 +23,6 @@ namespace {
 /// So much of the signal before the window stays readable when the window moves.
 constexpr int kKeptSamples = 1000;
 constexpr int kFramesPerAnalysis = 100;
-/// Raw samples in a unit of the signal window.
-constexpr int kRawPerUnit = 10;
-
-/// The number in a text, or not-a-number.
-double ParseNumber(const std::string& text) {
-  double number = 0;
-  const char* const end = text.data() + text.size();
-  const auto [stop, error] = std::from_chars(text.data(), end, number);
-  return error == std::errc{} && stop == end ? number : std::nan("");
-}
 
 void MoveWindow() {
   const int distance = PortionLength;
@@ -61,12 +52,6 @@ void AnalyzeNewFrames(const std::function<void()>& analyze) {
   }
 }
 
-int SampleAt(std::string_view portion, std::size_t index) {
-  std::int16_t sample = 0;
-  std::memcpy(&sample, portion.data() + index * sizeof sample, sizeof sample);
-  return sample / kRawPerUnit;
-}
-
 /// Appends the samples to the window. Every portion starts with the first lead.
 void StoreSamples(std::string_view portion, const std::function<void()>& analyze) {
   const int lead_count = PacientInfo.LeadsCount;
@@ -76,14 +61,14 @@ void StoreSamples(std::string_view portion, const std::function<void()>& analyze
 
   int lead = 0;
   int new_frames = 0;
-  for (std::size_t i = 0; i < portion.size() / sizeof(std::int16_t); ++i) {
+  for (std::size_t i = 0; i < RawSampleCount(portion); ++i) {
     lead = lead % lead_count + 1;
     if (lead == 1) {
       if (WindowWriteIndex >= kLastWindowPosition) RaiseRangeError();
       ++WindowWriteIndex;
     }
     if (const int row = rows[lead]; row > 0) {
-      const int sample = SampleAt(portion, i);
+      const int sample = ReadRawSample(portion, i);
       PortionSignalWindow[row][WindowWriteIndex] = sample;
       ReceivedSignalWindow[row][WindowWriteIndex] = sample;
     }
@@ -109,9 +94,9 @@ int ReadStLevel(std::string_view settings) {
 
   const auto value = document.find("stLevel");
   if (value == document.end() || value->is_null() || value->is_structured()) throw Error("stLevel is missing");
-  const double millimetres = value->is_string()   ? ParseNumber(value->get_ref<const std::string&>())
-                             : value->is_number() ? value->get<double>()
-                                                  : std::nan("");
+  double millimetres = 0;
+  if (value->is_string()) millimetres = ParseNumber<double>(value->get_ref<const std::string&>()).value_or(0);
+  if (value->is_number()) millimetres = value->get<double>();
   const double level = std::trunc(millimetres * 10);
   return level >= 0 && level <= 255 ? static_cast<int>(level) : 0;
 }

@@ -16,8 +16,7 @@ extern int PortionCounter;
 int ReadStLevel(std::string_view settings);
 
 /// Takes a portion of signal: appends it to the signal window, runs the analysis after every 100 frames of it and
-/// returns the answer for the host. `portion` has signed 16-bit little-endian samples, the leads of a frame one after
-/// another; `st_level` comes from ReadStLevel.
+/// returns the answer for the host. The form of `portion` is that of raw_signal.h, `st_level` comes from ReadStLevel.
 ///
 /// Raises an Error when no recording was started or the window is full; frames stored before that stay. Errors of the
 /// analysis only go to the log. Tests put something else in the place of the analysis.

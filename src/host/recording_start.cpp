@@ -25,8 +25,6 @@
 namespace ecg {
 namespace {
 
-constexpr std::string_view kDescriptionFile = "Pacient.dta";
-
 // ---- Directories and rules
 
 /// Blanks and control characters around the path don't count, and the backslash that a host may end it with is a slash.
@@ -83,7 +81,7 @@ bool SaveRestEcgOf(std::string_view data) {
 /// Notes in the description that there is an ECG at rest now. An older recorder leaves another kind of description:
 /// a new file with nothing but this note would take its place and be no description at all.
 void DescribeRestEcg() {
-  const std::string path = WorkDirectory + std::string(kDescriptionFile);
+  const std::string path = WorkDirectory + "Pacient.dta";
   std::error_code error;
   if (std::filesystem::exists(path, error)) IniFile(path).Write("Common", "ECGAtRestFlag", "1");
   LoadPacientInfo(WorkDirectory);

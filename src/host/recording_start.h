@@ -5,8 +5,7 @@
 
 namespace ecg {
 
-/// Starts a new recording. `path` is its working directory, `data` its initial signal: signed 16-bit little-endian
-/// samples at 250 a second, the leads of a frame one after another.
+/// Starts a new recording. `path` is its working directory, `data` its initial signal (see raw_signal.h).
 ///
 /// Result: the start answer for the host, or an empty text when the description or the header of the recording can't be
 /// read or the ECG at rest can't be saved. Other failures leave as errors. Portions are accepted (MonitoringReady) only

@@ -42,7 +42,7 @@ void UpdateHeartRate() {
   }
   if (count < 2 || sum <= 0) return;
 
-  const int minute = 2 * PortionLength;
+  const int minute = 2 * PortionLength;  // PortionLength2 can be a minute at 200 Hz
   HeartRate = RoundHalfEven(static_cast<double>(count) * minute / sum);
   ReportRateChange();
 }

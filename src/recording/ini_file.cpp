@@ -1,7 +1,6 @@
 #include "recording/ini_file.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdint>
 #include <filesystem>
 #include <fstream>
@@ -9,6 +8,7 @@
 #include <utility>
 
 #include "base/errors.h"
+#include "base/number_text.h"
 #include "base/record_file.h"
 
 namespace ecg {
@@ -76,10 +76,7 @@ std::string_view IniFile::Text(std::string_view section, std::string_view key) c
 }
 
 int IniFile::Integer(std::string_view section, std::string_view key, int otherwise) const {
-  const std::string_view text = Text(section, key);
-  int number = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  return error == std::errc() && end == text.data() + text.size() ? number : otherwise;
+  return ParseNumber<int>(Text(section, key)).value_or(otherwise);
 }
 
 bool IniFile::Boolean(std::string_view section, std::string_view key, bool otherwise) const {

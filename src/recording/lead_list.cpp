@@ -21,10 +21,12 @@ void RemoveEntry(Entries& entries, int position) {
 
 }  // namespace
 
+int StoredLeadsOf(int lead_count) { return lead_count == 2 ? 3 : lead_count < 6 ? lead_count : lead_count - 4; }
+
 void ListRecordedLeads(int lead_count) {
   RecordedLeadCount = lead_count;
   LeadCount = lead_count;
-  StoredLeadCount = lead_count == 2 ? 3 : lead_count < 6 ? lead_count : lead_count - 4;
+  StoredLeadCount = StoredLeadsOf(lead_count);
 
   const int single_lead = HolHeader.SingleLead;
   switch (lead_count) {
@@ -62,6 +64,13 @@ void ExcludeBadLeads() {
     RemoveEntry(LeadList, position);
     RemoveEntry(LeadIndexMap, position);
   }
+}
+
+int RowOfLead(int lead) {
+  for (int row = 1; row <= LeadCount; ++row) {
+    if (LeadIndexMap[row] == lead) return row;
+  }
+  return 0;
 }
 
 }  // namespace ecg

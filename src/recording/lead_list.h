@@ -31,9 +31,12 @@ RECORDED(Table<SmallInt, 1, kMaxLeads>) LeadListCopy;
 RECORDED(Table<Byte, 1, kMaxLeads>) LeadIndexMap;
 /// 1 when at least one unusable lead was taken out.
 RECORDED(Byte) LeadsExcluded;
-/// Number of leads that the file of the ECG at rest holds. With 6 leads or more these are I, II and the chest leads:
-/// the other limb leads follow from I and II.
+/// Number of leads that the file of the ECG at rest holds; see StoredLeadsOf.
 RECORDED(SmallInt) StoredLeadCount;
+
+/// How many leads of a recording of `lead_count` leads (1..12) are stored as its ECG at rest. Of 6 or more leads these
+/// are I, II and the chest leads: the other limb leads follow from I and II. 2 leads get a third one without signal.
+int StoredLeadsOf(int lead_count);
 
 /// Sets the numbers of leads, and LeadList to the leads that a recorder of so many leads (1..12) has. With 7 to 11
 /// leads the description of the recording has listed them already.
@@ -42,5 +45,9 @@ void ListRecordedLeads(int lead_count);
 /// Takes the leads that are marked as unusable (BadLeadFlags) out of LeadList, which holds all RecordedLeadCount leads
 /// of the recorder before.
 void ExcludeBadLeads();
+
+/// The position in LeadList, and so the row of the tables that go by it, of a lead of the recorder (1, 2, ... in the
+/// order of its frames); 0 = the lead is unusable or doesn't exist.
+int RowOfLead(int lead);
 
 }  // namespace ecg

@@ -4,12 +4,12 @@
 
 #include "base/errors.h"
 #include "base/rounding.h"
+#include "monitoring/beat_pass.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/form_table.h"
 #include "monitoring/lead_thresholds.h"
 #include "monitoring/p_reference.h"
 #include "monitoring/pacing_state.h"
-#include "monitoring/pass_start.h"
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/ecg_result.h"
 #include "recording/answer_state.h"

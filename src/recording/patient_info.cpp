@@ -1,6 +1,5 @@
 #include "recording/patient_info.h"
 
-#include <charconv>
 #include <chrono>
 #include <filesystem>
 #include <fstream>
@@ -29,10 +28,7 @@ double DateNumber(int year, int month, int day) {
 /// The number at a place of a text; -1 when there is something else.
 int NumberAt(std::string_view text, std::size_t position, std::size_t length) {
   if (position >= text.size()) return -1;
-  const std::string_view digits = text.substr(position, length);
-  int number = -1;
-  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-  return error == std::errc() && end == digits.data() + digits.size() ? number : -1;
+  return ParseNumber<int>(text.substr(position, length)).value_or(-1);
 }
 
 /// A date written as day, month and year in two, two and four digits with any characters between them.
@@ -40,17 +36,11 @@ double ParseDate(std::string_view text) {
   return DateNumber(NumberAt(text, 6, 4), NumberAt(text, 3, 2), NumberAt(text, 0, 2));
 }
 
-std::string Numbered(std::string_view key, int number) {
-  std::string text(key);
-  AppendNumber(text, number);
-  return text;
-}
-
 void ListDescribedLeads(const IniFile& file) {
   for (int position = 1; position <= kMaxLeads; ++position) LeadList[position] = position <= kLeadAvf ? position : 0;
   int position = kLeadAvf;
   for (int i = 1; i <= 6; ++i) {
-    if (file.Integer("Leads", Numbered("V", i), 0) == 1) LeadList[++position] = kLeadAvf + i;
+    if (file.Integer("Leads", std::string("V") + std::to_string(i), 0) == 1) LeadList[++position] = kLeadAvf + i;
   }
 }
 
@@ -79,8 +69,8 @@ void ReadDescription(const IniFile& file) {
   info.ADD = file.Integer(kRecording, "ADD", 0);
   info.APMFlag = file.Boolean(kRecording, "APMFlag", false);
   info.SincFlag = file.Boolean(kRecording, "SincFlag", false);
-  for (int i = 1; i <= 5; ++i) info.kd[i] = file.Integer(kRecording, Numbered("kd", i), 0);
-  for (int i = 1; i <= 5; ++i) info.medik[i] = file.Integer(kRecording, Numbered("medik", i), 0);
+  for (int i = 1; i <= 5; ++i) info.kd[i] = file.Integer(kRecording, std::string("kd") + std::to_string(i), 0);
+  for (int i = 1; i <= 5; ++i) info.medik[i] = file.Integer(kRecording, std::string("medik") + std::to_string(i), 0);
   String_ToByteArray(file.Text(kRecording, "Ucast"), info.Ucast);
   String_ToByteArray(file.Text(kRecording, "Wrac"), info.Wrac);
   String_ToByteArray(file.Text(kRecording, "Comment"), info.Comment);

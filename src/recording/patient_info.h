@@ -48,7 +48,7 @@ struct PatientDescription {
   bool ECGAtRestFlag;  ///< the ECG at rest is stored
   Word RegNum;
   Byte LeadsCount;  ///< leads of a frame of the signal; see CorrectLeadsCount
-  Byte VHFlag;      ///< amplitude class; 3 stands out
+  Byte VHFlag;      ///< amplitude class; with 3 some limits are wider
   Byte FilterType;
   Byte FreqMult;  ///< 1 or 4
   Integer RegistratorType;

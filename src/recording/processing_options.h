@@ -14,6 +14,9 @@ RECORDED(std::string) RuleDirectory;
 
 /// 1 once a stage has found that the analysis can't go on. The later stages then don't run.
 RECORDED(Byte) AbortFlag;
+/// 1 once a recording is completely set up. Until then no portion is accepted: its beats would be searched with
+/// thresholds of 0.
+RECORDED(Byte) MonitoringReady;
 /// 2 = monitoring, always. 0 would be the later processing of a whole recording, 1 other ST thresholds.
 RECORDED(Byte) OnlineMode;
 /// Work mode of the record analysis, always 4: an analysis that fails leaves no text.

@@ -4,11 +4,11 @@
 #include <cstdint>
 #include <cstdlib>
 #include <string>
-#include <vector>
 
 #include "base/message_sinks.h"
 #include "base/rounding.h"
 #include "recording/processing_options.h"
+#include "recording/raw_signal.h"
 #include "recording/record_signal.h"
 #include "recording/working_files.h"
 
@@ -53,13 +53,10 @@ void DecodeLead(const RestEcgRecord& record, LeadSignal& samples) {
   }
 }
 
-/// The leads in the file, in their order. A recording of 2 leads has a third one without signal.
-std::vector<int> StoredLeads(int lead_count) {
-  std::vector<int> leads;
-  for (int lead = 1; lead <= (lead_count == 2 ? 3 : lead_count); ++lead) {
-    if (lead_count < 6 || lead <= 2 || lead >= kLeadV1) leads.push_back(lead);
-  }
-  return leads;
+/// The lead that a record of the file holds, by its place in a recording of `lead_count` leads.
+int LeadOfRecord(int record, int lead_count) {
+  const bool chest_lead = lead_count >= 6 && record > 2;
+  return chest_lead ? record + 4 : record;
 }
 
 // ---- "Peism_pok.dta"
@@ -97,12 +94,6 @@ IoResult LoadRestStimuli() {
 
 // ---- The record under analysis
 
-/// The number of the lead that a record of the file holds.
-int LeadOfRecord(int record) {
-  const bool chest_lead = RecordedLeadCount >= 6 && record > 2;
-  return LeadListCopy[chest_lead ? record + 4 : record];
-}
-
 IoResult LoadStoredLeads() {
   RecordFile<RestEcgRecord> file;
   IoResult result = file.Open(WorkDirectory + std::string(kRestEcgFile));
@@ -110,7 +101,8 @@ IoResult LoadStoredLeads() {
   for (int i = 1; i <= StoredLeadCount && result == IoResult::kOk; ++i) {
     RestEcgRecord record;
     result = file.Read(record);
-    if (result == IoResult::kOk) DecodeLead(record, RecordSignal[LeadOfRecord(i)]);
+    const int lead = LeadListCopy[LeadOfRecord(i, RecordedLeadCount)];
+    if (result == IoResult::kOk) DecodeLead(record, RecordSignal[lead]);
   }
   return result;
 }
@@ -143,16 +135,12 @@ void ClearRestEcgTable() { StimulusLists = StimulusListTable(); }
 
 RestEcgBlock RestEcgFromSignal(std::string_view data, int lead_count) {
   RestEcgBlock block{};
-  const int samples = static_cast<int>(std::min<std::size_t>(data.size() / 2, kRestEcgLength * lead_count));
-  const auto raw_sample = [data](int i) {
-    const int low = static_cast<unsigned char>(data[2 * i]);
-    return static_cast<std::int16_t>(low | static_cast<unsigned char>(data[2 * i + 1]) << 8);
-  };
+  const std::size_t samples = RawSampleCount(data);
   for (int lead = 1; lead <= lead_count; ++lead) {
     int value = 0;
     for (int frame = 1; frame <= kRestEcgLength; ++frame) {
-      const int i = (frame - 1) * lead_count + lead - 1;
-      if (i < samples) value = raw_sample(i) / 10;
+      const std::size_t i = (frame - 1) * lead_count + lead - 1;
+      if (i < samples) value = ReadRawSample(data, i);
       block[lead][frame] = value;
     }
   }
@@ -161,8 +149,8 @@ RestEcgBlock RestEcgFromSignal(std::string_view data, int lead_count) {
 
 IoResult SaveRestEcg(const RestEcgBlock& block, int lead_count) {
   std::string bytes;
-  for (const int lead : StoredLeads(lead_count)) {
-    const RestEcgRecord record = EncodeLead(block[lead]);
+  for (int i = 1; i <= StoredLeadsOf(lead_count); ++i) {
+    const RestEcgRecord record = EncodeLead(block[LeadOfRecord(i, lead_count)]);
     bytes.append(reinterpret_cast<const char*>(&record), sizeof record);
   }
   return ReplaceFile(WorkDirectory + std::string(kRestEcgFile), bytes);

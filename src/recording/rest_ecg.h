@@ -45,13 +45,13 @@ RECORDED(StimulusListTable) StimulusLists;
 /// Empties StimulusLists.
 void ClearRestEcgTable();
 
-/// The ECG at rest of a recording of `lead_count` leads (1..12) from its initial signal: raw 16-bit samples, the leads
-/// of a frame one after another. What lies behind 10 seconds is left out. In a shorter signal every lead stays at its
-/// last sample, since a jump to 0 would look like a heartbeat; a lead without samples is 0.
+/// The ECG at rest of a recording of `lead_count` leads (1..12) from its initial signal (see raw_signal.h). What lies
+/// behind 10 seconds is left out. In a shorter signal every lead stays at its last sample, since a jump to 0 would look
+/// like a heartbeat; a lead without samples is 0.
 RestEcgBlock RestEcgFromSignal(std::string_view data, int lead_count);
 
-/// Writes the ECG at rest of a recording of `lead_count` leads to "Tven.dta". Of 6 or more leads only I, II and the
-/// chest leads are stored; the others follow from them.
+/// Writes the ECG at rest of a recording of `lead_count` leads to "Tven.dta": those that
+/// StoredLeadsOf counts.
 [[nodiscard]] IoResult SaveRestEcg(const RestEcgBlock& block, int lead_count);
 
 /// Makes the ECG at rest in "Tven.dta" the record under analysis (RecordSignal), with all limb leads when there are 6

@@ -37,15 +37,4 @@ RECORDED(SmallInt) WindowNumber;
 /// Sample number of position 0 in the recording: (WindowNumber - 1) * PortionLength.
 RECORDED(Integer) WindowOffset;
 
-/// Which ST changes become a phrase: 0 = none, 1 = small ones too, 2 = large ones only.
-RECORDED(SmallInt) StLevelMode;
-
-/// 1 once a recording is completely set up. Until then no portion is accepted: its beats would be searched with
-/// thresholds of 0.
-RECORDED(Byte) MonitoringReady;
-
-/// The row of the window, and of every other table by position in LeadList, that belongs to a lead of the recorder
-/// (1, 2, ... in the order of its frames); 0 = the lead is unusable or doesn't exist.
-int RowOfLead(int lead);
-
 }  // namespace ecg

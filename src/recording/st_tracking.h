@@ -7,6 +7,9 @@
 
 namespace ecg {
 
+/// Which ST changes become a phrase: 0 = none, 1 = small ones too, 2 = large ones only.
+RECORDED(SmallInt) StLevelMode;
+
 /// ST level of each lead (position in LeadList) at the previous step, in mm.
 RECORDED(Table<Single, 1, kMaxLeads>) PrevSt;
 

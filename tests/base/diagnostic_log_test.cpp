@@ -6,28 +6,18 @@
 #include <filesystem>
 #include <regex>
 
+#include "support/test_log.h"
 #include "support/working_directory.h"
 
 namespace ecg {
 namespace {
 
-constexpr const char* kLogFile = "log/monitoring.log";
-
-/// A new log in a directory of its own.
 class DiagnosticLog : public testing::Test {
  protected:
-  DiagnosticLog() {
-    LogFileName = directory_.Path() + kLogFile;
-    ActiveLog = std::make_unique<TMyLog>();
-  }
-  ~DiagnosticLog() override {
-    ActiveLog.reset();
-    LogFileName.clear();
-  }
+  std::string Text() const { return log_.Text(); }
 
-  std::string Text() const { return directory_.Read(kLogFile); }
-
-  WorkingDirectory directory_;
+  const WorkingDirectory directory_;
+  const TestLog log_{directory_};
 };
 
 TEST_F(DiagnosticLog, ShowsTheNewestLineFirst) {
@@ -53,7 +43,7 @@ TEST_F(DiagnosticLog, KeepsTheNewestThousandLinesAcrossLogs) {
 }
 
 TEST_F(DiagnosticLog, CutsEndlessLines) {
-  directory_.Write(kLogFile, std::string(1'000'000, 'x'));
+  directory_.Write("log/monitoring.log", std::string(1'000'000, 'x'));
   ActiveLog = std::make_unique<TMyLog>();
   WriteLog("no JSON: ", std::string(1'000'000, 'x'));
   EXPECT_LT(Text().size(), 100'000U);
@@ -75,7 +65,7 @@ TEST_F(DiagnosticLog, LiesBelowTheDirectoryThatWasCurrentFirst) {
   TMyLog();
   std::filesystem::current_path(directory);
   TMyLog();
-  EXPECT_EQ(LogFileName, std::filesystem::canonical(directory_.Path()) / kLogFile);
+  EXPECT_EQ(LogFileName, std::filesystem::canonical(directory_.Path()) / "log/monitoring.log");
 }
 
 TEST(LogTimeText, LeavesOutMidnight) {

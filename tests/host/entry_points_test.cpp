@@ -10,6 +10,7 @@
 #include "base/diagnostic_log.h"
 #include "host/answers.h"
 #include "support/synthetic_ecg.h"
+#include "support/test_log.h"
 #include "support/working_directory.h"
 
 extern "C" {
@@ -77,11 +78,7 @@ struct Java : JNIEnv {
 /// A host and the working directory of a recording.
 class EntryPoints : public testing::Test {
  protected:
-  EntryPoints() { LogFileName = directory_.Path() + "log/monitoring.log"; }
-  ~EntryPoints() override {
-    ActiveLog.reset();
-    LogFileName.clear();
-  }
+  EntryPoints() { ActiveLog.reset(); }  // Initialize makes its own
 
   /// The answers; "null" when the host gets null.
   std::string Initialize(jbyteArray path, jbyteArray data) {
@@ -94,12 +91,11 @@ class EntryPoints : public testing::Test {
     EXPECT_EQ(java_.exception, "");
     return array == nullptr ? "null" : Bytes(array).bytes;
   }
-  bool LogHas(const std::string& text) const {
-    return directory_.Read("log/monitoring.log").find(text) != std::string::npos;
-  }
+  bool LogHas(const std::string& text) const { return log_.Text().find(text) != std::string::npos; }
 
   Java java_;
-  WorkingDirectory directory_;
+  const WorkingDirectory directory_;
+  const TestLog log_{directory_};
   jbyteArray path_ = java_.Array(directory_.Path());
   jbyteArray signal_ = java_.Array(EcgSignal({.beats = RegularBeats(10, 0.8)}));
   jbyteArray settings_ = java_.Array(R"({"stLevel": 1})");

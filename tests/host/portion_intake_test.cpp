@@ -2,26 +2,23 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdint>
-#include <memory>
-#include <vector>
+#include <string>
 
-#include "base/diagnostic_log.h"
 #include "base/errors.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/lead_wave_slots.h"
 #include "recording/lead_list.h"
 #include "recording/patient_info.h"
+#include "recording/processing_options.h"
 #include "recording/recorder_constants.h"
 #include "recording/signal_window.h"
+#include "recording/st_tracking.h"
+#include "support/synthetic_ecg.h"
+#include "support/test_log.h"
 #include "support/working_directory.h"
 
 namespace ecg {
 namespace {
-
-std::string Portion(const std::vector<std::int16_t>& samples) {
-  return {reinterpret_cast<const char*>(samples.data()), 2 * samples.size()};
-}
 
 /// A started recording of three leads.
 class PortionIntake : public testing::Test {
@@ -68,9 +65,9 @@ TEST(ReadStLevel, GivesTenthsOfAMillimetre) {
 }
 
 TEST_F(PortionIntake, StoresFramesBehindEachOther) {
-  ReceivePortion(Portion({-25, 25, 19, 100}), 11);
+  ReceivePortion(SampleBytes({-25, 25, 19, 100}), 11);
   EXPECT_EQ(StLevelMode, 2);
-  ReceivePortion(Portion({320}) + "\x7F", 10);  // half a sample is none
+  ReceivePortion(SampleBytes({320}) + "\x7F", 10);  // half a sample is none
   EXPECT_EQ(StLevelMode, 1);
 
   EXPECT_EQ(WindowWriteIndex, 3);
@@ -87,7 +84,7 @@ TEST_F(PortionIntake, DropsUnusableLeads) {
   LeadCount = 2;
   LeadIndexMap[2] = 3;  // lead 2 was taken out
 
-  ReceivePortion(Portion({10, 20, 30}), 0);
+  ReceivePortion(SampleBytes({10, 20, 30}), 0);
 
   EXPECT_EQ(PortionSignalWindow[1][1], 1);
   EXPECT_EQ(PortionSignalWindow[2][1], 3);
@@ -118,8 +115,7 @@ TEST_F(PortionIntake, CatchesUpWithWaitingComplexes) {
 
 TEST_F(PortionIntake, AnErrorOfTheAnalysisEndsOnlyTheAnalysis) {
   const WorkingDirectory directory;
-  LogFileName = directory.Path() + "log/monitoring.log";
-  ActiveLog = std::make_unique<TMyLog>();
+  const TestLog log(directory);
   LeadWaveSlots[1].SlotCount = 1;
   WindowWriteIndex = 2000;
 
@@ -127,13 +123,11 @@ TEST_F(PortionIntake, AnErrorOfTheAnalysisEndsOnlyTheAnalysis) {
     ++analyses_;
     RaiseRangeError();
   });
-  ActiveLog.reset();
-  LogFileName.clear();
 
   EXPECT_EQ(analyses_, 2) << "once for each hundred frames";
   EXPECT_EQ(WindowWriteIndex, 2200);
   EXPECT_TRUE(answer.starts_with(R"({ "mainParameters" : { "heartRate")"));
-  EXPECT_NE(directory.Read("log/monitoring.log").find(" Exception on RRst: Range check error\n"), std::string::npos);
+  EXPECT_NE(log.Text().find(" Exception on RRst: Range check error\n"), std::string::npos);
 }
 
 TEST_F(PortionIntake, MovesAllLeadsWhenTheAnalysisAsksForIt) {
@@ -147,7 +141,7 @@ TEST_F(PortionIntake, MovesAllLeadsWhenTheAnalysisAsksForIt) {
     }
   }
 
-  ReceivePortion(Portion({70, 80, 90}), 0);
+  ReceivePortion(SampleBytes({70, 80, 90}), 0);
 
   EXPECT_EQ(WindowWriteIndex, 701);
   EXPECT_EQ(WindowNumber, 2);
@@ -166,12 +160,12 @@ TEST_F(PortionIntake, MovesAllLeadsWhenTheAnalysisAsksForIt) {
 
 TEST_F(PortionIntake, AFullWindowTakesNoMoreFrames) {
   WindowWriteIndex = 14'999;
-  EXPECT_THROW(ReceivePortion(Portion({10, 20, 30, 40, 50, 60}), 0), RangeError);
+  EXPECT_THROW(ReceivePortion(SampleBytes({10, 20, 30, 40, 50, 60}), 0), RangeError);
   EXPECT_EQ(WindowWriteIndex, 15'000);
   EXPECT_EQ(PortionSignalWindow[3][15'000], 3);
 
   WindowShiftFlag = 1;
-  ReceivePortion(Portion({70, 80, 90}), 0);
+  ReceivePortion(SampleBytes({70, 80, 90}), 0);
   EXPECT_EQ(WindowWriteIndex, 7'501);
   EXPECT_EQ(PortionSignalWindow[3][7'500], 3);
 }

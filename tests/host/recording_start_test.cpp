@@ -4,12 +4,9 @@
 
 #include <filesystem>
 #include <functional>
-#include <memory>
 #include <regex>
 #include <string>
-#include <vector>
 
-#include "base/diagnostic_log.h"
 #include "base/errors.h"
 #include "monitoring/complex_window.h"
 #include "recording/lead_list.h"
@@ -18,6 +15,7 @@
 #include "recording/recorder_constants.h"
 #include "recording/signal_window.h"
 #include "support/synthetic_ecg.h"
+#include "support/test_log.h"
 #include "support/working_directory.h"
 
 namespace ecg {
@@ -30,24 +28,14 @@ const std::string& RestSignal() {
   return signal;
 }
 
-/// Starts a recording with a log of its own.
 class RecordingStart : public testing::Test {
  protected:
-  RecordingStart() : log_file_name_(LogFileName) {
-    LogFileName = directory_.Path() + "log/monitoring.log";
-    ActiveLog = std::make_unique<TMyLog>();
-  }
-  ~RecordingStart() override {
-    ActiveLog = nullptr;
-    LogFileName = log_file_name_;
-  }
-
   std::string Start(std::string_view signal = RestSignal()) { return InitializeRecording(directory_.Path(), signal); }
 
   /// The messages of the log, oldest first, each with a bar behind it.
   std::string Log() const {
     std::string messages;
-    const std::string lines = directory_.Read("log/monitoring.log");
+    const std::string lines = log_.Text();
     const std::regex line(R"(ver20230410 (.*))");
     for (std::sregex_iterator i(lines.begin(), lines.end(), line), end; i != end; ++i) {
       messages.insert(0, (*i)[1].str() + "|");
@@ -55,10 +43,8 @@ class RecordingStart : public testing::Test {
     return messages;
   }
 
-  WorkingDirectory directory_;
-
- private:
-  const std::string log_file_name_;
+  const WorkingDirectory directory_;
+  const TestLog log_{directory_};
 };
 
 TEST_F(RecordingStart, PreparesTheMonitoring) {
@@ -114,20 +100,18 @@ TEST_F(RecordingStart, TellsTheLogHowFarItCame) {
 
 TEST_F(RecordingStart, GivesNoAnswerWithoutDescriptionHeaderOrRestEcg) {
   struct Case {
-    const char* file;
+    std::function<void()> damage;
     std::string last_message;
   };
   const Case cases[] = {
-      {"Tven.dta", "ECGAtRest NOT Saved|"},
-      {"hol.dta", "HolDta NOT Loaded|"},
-      {"Pacient.dta", "PacientInfo NOT Loaded path:" + directory_.Path() + "|"},
+      {[this] { std::filesystem::create_symlink("/dev/full", directory_.Path() + "Tven.dta.new"); },  // a full disk
+       "ECGAtRest NOT Saved|"},
+      {[this] { directory_.Remove("hol.dta"); }, "HolDta NOT Loaded|"},
+      {[this] { directory_.Remove("Pacient.dta"); }, "PacientInfo NOT Loaded path:" + directory_.Path() + "|"},
   };
   for (const Case& c : cases) {
-    directory_.Remove(c.file);
-    if (c.file == std::string("Tven.dta")) {
-      std::filesystem::create_symlink("/dev/full", directory_.Path() + "Tven.dta.new");  // no space left on the disk
-    }
-    EXPECT_EQ(Start(), "") << c.file;
+    c.damage();
+    EXPECT_EQ(Start(), "") << c.last_message;
     EXPECT_TRUE(Log().ends_with(c.last_message)) << Log();
     EXPECT_EQ(MonitoringReady, 0);
   }

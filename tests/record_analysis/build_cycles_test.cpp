@@ -21,10 +21,15 @@ namespace {
 
 const std::vector<std::vector<int>> kLeadSets = {{2}, {1, 2, 3}, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}};
 
+/// Also tells the analysis of the pacing spikes in it, as a recorder does.
 void UseRecord(const SyntheticEcg& ecg) {
   ResetRecordedData();
   UseAsRecord(ecg);
   WorkMode = 4;
+  PacemakerFlag = !ecg.spikes.empty();
+  PacingFileOpen = !ecg.spikes.empty();
+  int spike = 0;
+  for (const double time : ecg.spikes) RestStimulusPositions[++spike] = std::lround(250 * time);
 }
 
 void Build() {
@@ -35,41 +40,96 @@ void Build() {
 /// Expects a cycle at each beat, in every lead that works, and no other.
 void ExpectCycles(const SyntheticEcg& ecg, const char* what) {
   constexpr int kTolerance = 25;  // samples: where a wide QRS points down, the peak before it counts
+  const std::vector<SyntheticBeat>& beats = ecg.beats;
   ASSERT_EQ(AbortFlag, 0) << what;
-  ASSERT_EQ(Cikl[1], static_cast<int>(ecg.beats.size())) << what << ", " << ecg.leads.size() << " leads";
+  ASSERT_EQ(Cikl[1], static_cast<int>(beats.size())) << what << ", " << ecg.leads.size() << " leads";
   for (int cycle = 1; cycle <= Cikl[1]; ++cycle) {
+    const double time = beats[cycle - 1].time;
     for (const int lead : ecg.leads) {
-      if (std::ranges::count(ecg.missing_leads, lead) > 0) continue;
-      EXPECT_NEAR(QrsPointTable[kRPeak][lead][cycle], 250 * ecg.beats[cycle - 1].time, kTolerance)
-          << what << ": cycle " << cycle << ", lead " << lead;
+      const int r_peak = QrsPointTable[kRPeak][lead][cycle];
+      if (std::ranges::count(ecg.missing_leads, lead) > 0) {
+        EXPECT_EQ(r_peak, 0) << what << ": cycle " << cycle << ", lead " << lead;
+      } else {
+        EXPECT_NEAR(r_peak, 250 * time, kTolerance) << what << ": cycle " << cycle << ", lead " << lead;
+      }
     }
+    if (cycle == Cikl[1]) break;
+    EXPECT_NEAR(RRInterval[1][cycle], 250 * (beats[cycle].time - time), kTolerance) << what << ": cycle " << cycle;
   }
 }
 
-TEST(BuildCycles, FindsEveryBeat) {
+std::vector<SyntheticBeat> WithSixthBeat(SyntheticBeat beat) {
+  std::vector<SyntheticBeat> beats = RegularBeats(10.0, 0.8);
+  beats[5] = beat;
+  return beats;
+}
+
+std::vector<SyntheticBeat> WithoutSixthBeat() {
+  std::vector<SyntheticBeat> beats = RegularBeats(10.0, 0.8);
+  beats.erase(beats.begin() + 5);
+  return beats;
+}
+
+SyntheticEcg PacedEcg() {
+  SyntheticEcg ecg{.beats = RegularBeats(10.0, 0.8)};
+  for (SyntheticBeat& beat : ecg.beats) {
+    beat.kind = BeatKind::kVentricularPremature;
+    ecg.spikes.push_back(beat.time - 0.08);
+  }
+  return ecg;
+}
+
+TEST(BuildCycles, FindsAndJudgesEveryBeat) {
+  const std::vector<SyntheticBeat> regular = RegularBeats(10.0, 0.8);
   const std::vector<SyntheticBeat> irregular = {{0.6}, {1.3}, {2.3}, {2.9}, {3.9}, {4.5},
                                                 {5.3}, {6.4}, {7.0}, {7.9}, {8.5}, {9.4}};
-  for (const std::vector<int>& leads : kLeadSets) {
-    for (const auto& [what, beats] : {std::pair{"slow", RegularBeats(10.0, 1.2)},
-                                      {"normal", RegularBeats(10.0, 0.8)},
-                                      {"fast", RegularBeats(10.0, 0.4)},
-                                      {"irregular", irregular}}) {
-      for (const double noise : {0.0, 30.0}) {
-        const SyntheticEcg ecg{.beats = beats, .leads = leads, .noise = noise};
-        UseRecord(ecg);
-        Build();
-        ExpectCycles(ecg, what);
+  constexpr int kEarly = kPrematureWithPausePattern;
+  constexpr int kLate = kAfterLongIntervalPattern;
+  const std::vector<int> irregular_codes = {0, kEarly, 0, kEarly, 0, kEarly, 0, kLate, kEarly, 0, kEarly};
+  const struct {
+    const char* what;
+    SyntheticEcg ecg;
+    int heart_rate;
+    std::vector<int> codes = {};  // RRPatternCode of the first cycles, 0 for the others
+    int other_form = 0;           // the cycle whose QRS has another form
+  } cases[] = {
+      {"slow", {.beats = RegularBeats(10.0, 1.2)}, 50},
+      {"normal", {.beats = regular}, 75},
+      {"fast", {.beats = RegularBeats(10.0, 0.4)}, 150},
+      {"noise", {.beats = regular, .noise = 50.0}, 75},
+      {"missing leads", {.beats = regular, .missing_leads = {3, 7, 8, 9}}, 75},
+      {"paced", PacedEcg(), 75},
+      {"irregular", {.beats = irregular}, 72, irregular_codes},
+      {"irregular with noise", {.beats = irregular, .noise = 30.0}, 72, irregular_codes},
+      {"a supraventricular extrasystole has the form of the others",
+       {.beats = WithSixthBeat({4.25, BeatKind::kSupraventricularPremature})},
+       75,
+       {0, 0, 0, 0, 0, kEarly, kLate}},
+      {"a ventricular extrasystole has not",
+       {.beats = WithSixthBeat({4.25, BeatKind::kVentricularPremature})},
+       75,
+       {},
+       6},
+      {"a beat drops out", {.beats = WithoutSixthBeat()}, 75, {0, 0, 0, 0, 0, kAfterPausePattern}},
+  };
+  for (const auto& c : cases) {
+    for (const std::vector<int>& leads : kLeadSets) {
+      SyntheticEcg ecg = c.ecg;
+      ecg.leads = leads;
+      UseRecord(ecg);
+      Build();
+
+      ExpectCycles(ecg, c.what);
+      EXPECT_EQ(RecordHeartRate, c.heart_rate) << c.what;
+      std::vector<int> codes = c.codes;
+      codes.resize(Cikl[1]);
+      for (int cycle = 1; cycle <= Cikl[1]; ++cycle) {
+        const int type = cycle == c.other_form ? kOtherFormCycle : kOrdinaryCycle;
+        EXPECT_EQ(CycleType[1][cycle], type) << c.what << ", cycle " << cycle;
+        EXPECT_EQ(RRPatternCode[1][cycle], codes[cycle - 1]) << c.what << ", cycle " << cycle;
       }
     }
   }
-}
-
-TEST(BuildCycles, DoesWithoutMissingLeads) {
-  const SyntheticEcg ecg{.beats = RegularBeats(10.0, 0.8), .missing_leads = {2, 7, 8, 9}};
-  UseRecord(ecg);
-  Build();
-  ExpectCycles(ecg, "four leads off");
-  EXPECT_EQ(QrsPointTable[kRPeak][7][3], 0);
 }
 
 TEST(BuildCycles, MeasuresTheRhythm) {
@@ -81,45 +141,6 @@ TEST(BuildCycles, MeasuresTheRhythm) {
   EXPECT_EQ(HighestHeartRate, 75);
   EXPECT_EQ(RegularMeanRR, 200);
   EXPECT_EQ(IrregularRRFlag, 0);
-}
-
-TEST(BuildCycles, JudgesUnusualBeats) {
-  struct Case {
-    const char* what;
-    SyntheticBeat sixth_beat;  // in place of the normal one at 4.5 s; time 0 = it drops out
-    int type, pattern;         // of the sixth cycle
-    int next_pattern;
-  };
-  const Case cases[] = {
-      {"a supraventricular extrasystole has the form of the others",
-       {4.25, BeatKind::kSupraventricularPremature},
-       kOrdinaryCycle,
-       kPrematureWithPausePattern,
-       kAfterLongIntervalPattern},
-      {"a ventricular extrasystole has not", {4.25, BeatKind::kVentricularPremature}, kOtherFormCycle, 0, 0},
-      {"a beat drops out", {0.0}, kOrdinaryCycle, kAfterPausePattern, 0},
-  };
-  for (const Case& c : cases) {
-    for (const std::vector<int>& leads : kLeadSets) {
-      SyntheticEcg ecg{.beats = RegularBeats(10.0, 0.8), .leads = leads};
-      if (c.sixth_beat.time > 0) {
-        ecg.beats[5] = c.sixth_beat;
-      } else {
-        ecg.beats.erase(ecg.beats.begin() + 5);
-      }
-      UseRecord(ecg);
-      Build();
-
-      ExpectCycles(ecg, c.what);
-      for (int cycle = 1; cycle <= Cikl[1]; ++cycle) {
-        EXPECT_EQ(CycleType[1][cycle], cycle == 6 ? c.type : kOrdinaryCycle) << c.what << ", cycle " << cycle;
-        EXPECT_EQ(RRPatternCode[1][cycle], cycle == 6   ? c.pattern
-                                           : cycle == 7 ? c.next_pattern
-                                                        : 0)
-            << c.what << ", cycle " << cycle;
-      }
-    }
-  }
 }
 
 TEST(BuildCycles, FindsASmallBeatInAPause) {
@@ -181,22 +202,6 @@ TEST(BuildCycles, AnalysesPassByPass) {
     }
     EXPECT_EQ(RecordHeartRate, 75);
   }
-}
-
-TEST(BuildCycles, LooksPastPacingSpikes) {
-  SyntheticEcg ecg{.beats = RegularBeats(10.0, 0.8)};
-  for (SyntheticBeat& beat : ecg.beats) {
-    beat.kind = BeatKind::kVentricularPremature;
-    ecg.spikes.push_back(beat.time - 0.08);
-  }
-  UseRecord(ecg);
-  PacemakerFlag = 1;
-  PacingFileOpen = 1;
-  for (std::size_t i = 0; i < ecg.spikes.size(); ++i) {
-    RestStimulusPositions[i + 1] = std::lround(250 * ecg.spikes[i]);
-  }
-  Build();
-  ExpectCycles(ecg, "paced");
 }
 
 TEST(BuildCycles, GivesUpWithoutEnoughBeats) {

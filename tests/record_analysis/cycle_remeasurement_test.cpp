@@ -22,6 +22,7 @@ void MakeCycles() {
 TEST(RemeasureCycles, KeepsTheBaselinesOfCyclesBehindADeletedOne) {
   MakeCycles();
   for (int cycle = 1; cycle <= 12; ++cycle) IsolineSlope[2][cycle] = 0.001F * cycle;
+  OnsetOffIsoline[2][8] = 1;
   // A wave that is no beat, between the fourth and the fifth cycle.
   Cikl[1] = 13;
   const auto open_gap = [](auto& row) { OpenGap(row, 5, 13); };
@@ -36,6 +37,7 @@ TEST(RemeasureCycles, KeepsTheBaselinesOfCyclesBehindADeletedOne) {
   ASSERT_EQ(Cikl[1], 12);
   for (int cycle = 1; cycle <= 12; ++cycle) {
     EXPECT_EQ(IsolineSlope[2][cycle], 0.001F * cycle);
+    EXPECT_EQ(OnsetOffIsoline[2][cycle], cycle == 8);
     EXPECT_NEAR(QrsPointTable[kRPeak][2][cycle], 200 * cycle - 75, 2);
   }
 }

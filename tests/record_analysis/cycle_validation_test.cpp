@@ -188,10 +188,10 @@ TEST(ValidateCycle, ANoisyLeadNeedsMoreThanASmallDeviation) {
 }
 
 TEST(ValidateCycle, ChecksDoubtfulCyclesOfTheFourLeadLayout) {
-  for (const int second_lead : {kLeadAvf, kLeadI}) {
+  for (const int second_lead : {kLeadAvf, kLeadAvl}) {
     MakeOrdinaryCycle(4);
     int place = 0;
-    for (const int lead : {kLeadAvl, second_lead, kLeadV2, kLeadV5}) LeadList[++place] = lead;
+    for (const int lead : {kLeadI, second_lead, kLeadV2, kLeadV5}) LeadList[++place] = lead;
     QrsAmplitude[kLeadV5][kCycle] = 20;
     RAmplitude[kLeadV5][kCycle] = 15;
     SetIntervals(100, 150);

@@ -91,9 +91,12 @@ TEST(ClassifyPassRhythm, FindsTheTypicalInterval) {
     const char* what;
     std::vector<int> intervals;
     int typical;
+    int behind_last = 0;  // interval between the last cycle and the end of the record
   } cases[] = {
       {"too few intervals: as it was", {240}, 200},
+      {"the one behind the last cycle counts", {150, 190}, 190, 230},
       {"no two alike: those around the middle", {150, 172, 190, 214, 236, 250}, 192},
+      {"a narrower band, as long as two stay in it", {140, 150, 165, 181, 182, 203, 205, 235, 250, 260}, 204},
       {"most agree", {180, 180, 180, 180, 180, 90, 90}, 180},
       {"the closest to the mean of those that agree", {185, 195, 190, 195, 190}, 190},
       {"a difference of exactly a tenth is agreement", {200, 200, 200, 220, 220}, 200},
@@ -102,6 +105,7 @@ TEST(ClassifyPassRhythm, FindsTheTypicalInterval) {
   };
   for (const auto& c : cases) {
     SetIntervals(c.intervals);
+    RRInterval[1][Cikl[1]] = c.behind_last;
     ClassifyPassRhythm(1);
     EXPECT_EQ(RecordMeanRR, c.typical) << c.what;
   }

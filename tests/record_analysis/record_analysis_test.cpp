@@ -53,6 +53,11 @@ TEST(AnalyzeRecord, ReportsTheFailureOutsideMonitoringOnly) {
 
   Analyze(no_beats, 1);
   EXPECT_EQ(ConclLists[ONEECG], (std::vector<std::string>{"", "1", "2", "failed", ""}));
+
+  // No other lead confirms the beats: that search has words of its own, in any mode.
+  Analyze({.beats = RegularBeats(10.0, 0.8), .leads = {1, 2, 3}, .missing_leads = {2, 3}}, 4);
+  EXPECT_EQ(AbortFlag, 1);
+  EXPECT_EQ(ConclLists[ONEECG], (std::vector<std::string>{"", "1", "too few complexes", ""}));
 }
 
 }  // namespace

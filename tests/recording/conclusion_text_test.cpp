@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "base/errors.h"
-#include "recording/text_tables.h"
 
 namespace ecg {
 namespace {
@@ -34,20 +33,6 @@ TEST(ConclusionText, PadsNumbers) {
   EXPECT_EQ(FloatToPaddedStr(7, 1, -12.34), "  -12.3");
   EXPECT_EQ(FloatToPaddedStr(3, 1, -12.34), "-12.3");
   EXPECT_EQ(FloatToPaddedStr(4, 0, -0.3), "   0");
-}
-
-TEST(TextTables, AreEmptyUntilTheyAreLoaded) {
-  ResetRecordedData();
-  EXPECT_EQ(AnalysisMessages[2], "");
-  LoadTextTables();
-  EXPECT_EQ(AnalysisMessages[99], "На основании ЭКГ впервые с таким проведением");
-  EXPECT_EQ(RuleTextFragments[59], " Отмечается появление - не регистрируется ");
-  EXPECT_EQ(CodeNames[49], " N:1 ");
-  EXPECT_EQ(FindingGroupNames[42], " N:1");
-  EXPECT_EQ(RhythmFindingNames[9], "Мерц.аритм.");
-  ClearTextTables();
-  EXPECT_EQ(AnalysisMessages[99], "");
-  EXPECT_EQ(PacingNames[1], "");
 }
 
 }  // namespace

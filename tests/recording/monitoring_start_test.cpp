@@ -4,12 +4,12 @@
 
 #include <vector>
 
+#include "monitoring/beat_pass.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/form_table.h"
 #include "monitoring/lead_thresholds.h"
 #include "monitoring/p_reference.h"
 #include "monitoring/pacing_state.h"
-#include "monitoring/pass_start.h"
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/ecg_result.h"
 #include "recording/answer_state.h"
@@ -113,7 +113,6 @@ TEST_F(MonitoringStart, StartsTheSession) {
   StartConductionCode = kPreExcitation;
   FormTable[kChangedForm].Measures[kQrsMeasure] = 28;
   FormTable[13].SetC[12][kNotchElement] = -1;
-
   FormTable[0].SetA[12][kSwingElement] = 40;
 
   StartSession();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <filesystem>
 #include <string>
@@ -29,12 +30,6 @@ class RestEcg : public testing::Test {
     SetupAnalysisConstants();
     for (int lead = 1; lead <= kMaxLeads; ++lead) LeadList[lead] = lead;
     ExcludeBadLeads();
-  }
-
-  static std::string Samples(const std::vector<int>& samples) {
-    std::string bytes;
-    for (const int sample : samples) bytes += {static_cast<char>(sample & 0xFF), static_cast<char>(sample >> 8)};
-    return bytes;
   }
 
   WorkingDirectory directory_;
@@ -103,7 +98,7 @@ TEST_F(RestEcg, DerivesTheLimbLeads) {
 }
 
 TEST_F(RestEcg, TakesSignalsOfAnyLength) {
-  const RestEcgBlock cut_off = RestEcgFromSignal(Samples({-25, 25, 40, 50, 60}) + "x", 3);
+  const RestEcgBlock cut_off = RestEcgFromSignal(SampleBytes({-25, 25, 40, 50, 60}) + "x", 3);
   EXPECT_EQ(cut_off[1][1], -2);
   EXPECT_EQ(cut_off[2][1], 2);
   EXPECT_EQ(cut_off[1][2500], 5) << "a lead stays at its last sample";
@@ -113,10 +108,10 @@ TEST_F(RestEcg, TakesSignalsOfAnyLength) {
   const RestEcgBlock empty = RestEcgFromSignal("", 12);
   EXPECT_EQ(empty[1][1], 0);
 
-  std::vector<int> minute(15'000, 100);
+  std::vector<std::int16_t> minute(15'000, 100);
   minute[2499] = 200;
   minute[2500] = 300;
-  EXPECT_EQ(RestEcgFromSignal(Samples(minute), 1)[1][2500], 20) << "what follows the first 10 seconds is left out";
+  EXPECT_EQ(RestEcgFromSignal(SampleBytes(minute), 1)[1][2500], 20) << "what follows the first 10 seconds is left out";
 }
 
 TEST_F(RestEcg, MissingOrShortFilesStopTheAnalysis) {
@@ -151,8 +146,8 @@ TEST_F(RestEcg, AFullDiskLeavesNoHalfFile) {
 
 TEST_F(RestEcg, KeepsStimuliOfThreeLeads) {
   std::string records;
-  for (int stimulus = 1; stimulus <= 25; ++stimulus) {
-    records += Samples({11, 12, 13, 21, 22, 23, 31, 32, 33, 1, 2, 3, 100 * stimulus, 0});
+  for (std::int16_t position = 100; position <= 2500; position += 100) {
+    records += SampleBytes({11, 12, 13, 21, 22, 23, 31, 32, 33, 1, 2, 3, position, 0});
   }
   directory_.Write("Peism_pok.dta", records);
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdint>
 #include <random>
 
 #include "record_analysis/cycle_tables.h"
@@ -93,31 +92,33 @@ std::vector<MeasuredFrame> MeasuredSignal(const SyntheticEcg& ecg) {
 }
 
 /// A lead (1..12) in whole microvolts.
-std::int16_t LeadValue(const MeasuredFrame& frame, int lead) {
+long LeadValue(const MeasuredFrame& frame, int lead) {
   const long i = std::lround(frame[0]);
   const long ii = std::lround(frame[1]);
   switch (lead) {
     case 1:
-      return static_cast<std::int16_t>(i);
+      return i;
     case 2:
-      return static_cast<std::int16_t>(ii);
+      return ii;
     case 3:
-      return static_cast<std::int16_t>(ii - i);
+      return ii - i;
     case 4:
-      return static_cast<std::int16_t>(-(i + ii) / 2);
+      return -(i + ii) / 2;
     case 5:
-      return static_cast<std::int16_t>(i - ii / 2);
+      return i - ii / 2;
     case 6:
-      return static_cast<std::int16_t>(ii - i / 2);
+      return ii - i / 2;
     default:
-      return static_cast<std::int16_t>(std::lround(frame[lead - 5]));
+      return std::lround(frame[lead - 5]);
   }
 }
 
 std::vector<std::int16_t> LeadSamples(const SyntheticEcg& ecg, const std::vector<MeasuredFrame>& frames, int lead) {
   std::vector<std::int16_t> samples(frames.size());
   if (std::ranges::find(ecg.missing_leads, lead) != ecg.missing_leads.end()) return samples;
-  std::ranges::transform(frames, samples.begin(), [lead](const MeasuredFrame& f) { return LeadValue(f, lead); });
+  std::ranges::transform(frames, samples.begin(), [lead](const MeasuredFrame& frame) {
+    return static_cast<std::int16_t>(LeadValue(frame, lead));
+  });
   return samples;
 }
 
@@ -129,19 +130,19 @@ std::vector<SyntheticBeat> RegularBeats(double seconds, double interval) {
   return beats;
 }
 
+std::string SampleBytes(const std::vector<std::int16_t>& samples) {
+  return {reinterpret_cast<const char*>(samples.data()), samples.size() * sizeof(std::int16_t)};
+}
+
 std::string EcgSignal(const SyntheticEcg& ecg) {
   const std::vector<MeasuredFrame> frames = MeasuredSignal(ecg);
-  std::string bytes(frames.size() * ecg.leads.size() * 2, '\0');
-  for (std::size_t position = 0; position < ecg.leads.size(); ++position) {
+  const std::size_t lead_count = ecg.leads.size();
+  std::vector<std::int16_t> signal(frames.size() * lead_count);
+  for (std::size_t position = 0; position < lead_count; ++position) {
     const std::vector<std::int16_t> samples = LeadSamples(ecg, frames, ecg.leads[position]);
-    for (std::size_t frame = 0; frame < samples.size(); ++frame) {
-      const auto value = static_cast<std::uint16_t>(samples[frame]);
-      const std::size_t place = 2 * (frame * ecg.leads.size() + position);
-      bytes[place] = static_cast<char>(value & 0xFF);
-      bytes[place + 1] = static_cast<char>(value >> 8);
-    }
+    for (std::size_t frame = 0; frame < samples.size(); ++frame) signal[frame * lead_count + position] = samples[frame];
   }
-  return bytes;
+  return SampleBytes(signal);
 }
 
 void UseAsRecord(const SyntheticEcg& ecg) {

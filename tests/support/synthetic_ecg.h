@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -45,8 +46,11 @@ struct SyntheticEcg {
 /// Normal beats at a constant interval, the first of them after half a second and none in the last half second.
 std::vector<SyntheticBeat> RegularBeats(double seconds, double interval);
 
-/// The signal as the host delivers it: samples in microvolts, signed 16-bit little-endian, 250 frames a second with one
-/// sample of each recorded lead.
+/// Samples in the form in which hosts and recorders deliver them: signed 16-bit little-endian.
+std::string SampleBytes(const std::vector<std::int16_t>& samples);
+
+/// The signal as the host delivers it: SampleBytes in microvolts, 250 frames a second with one sample of each recorded
+/// lead.
 std::string EcgSignal(const SyntheticEcg& ecg);
 
 /// Makes the ECG the record under analysis, with all leads in one pass: RecordSignal, its lengths, LeadList and the

@@ -2,13 +2,13 @@
 
 #include <stdlib.h>
 
-#include <bit>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <random>
 #include <stdexcept>
 
+#include "base/record_file.h"
 #include "recording/working_files.h"
 
 namespace ecg {
@@ -20,10 +20,7 @@ constexpr std::string_view kCommonSection = "[Common]\r\n";
 constexpr double kRecordingDate = 45'000.4;  // 15 March 2023
 
 void WriteBytes(const std::string& path, std::string_view bytes) {
-  std::ofstream file(path, std::ios::binary);
-  file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
-  file.close();
-  if (!file) throw std::runtime_error("can't write " + path);
+  if (ReplaceFile(path, bytes) != IoResult::kOk) throw std::runtime_error("can't write " + path);
 }
 
 template <class T>
