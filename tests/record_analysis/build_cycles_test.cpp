@@ -83,6 +83,9 @@ TEST(BuildCycles, FindsAndJudgesEveryBeat) {
   const std::vector<SyntheticBeat> regular = RegularBeats(10.0, 0.8);
   const std::vector<SyntheticBeat> irregular = {{0.6}, {1.3}, {2.3}, {2.9}, {3.9}, {4.5},
                                                 {5.3}, {6.4}, {7.0}, {7.9}, {8.5}, {9.4}};
+  std::vector<SyntheticBeat> couplet = regular;
+  couplet[5] = {4.2, BeatKind::kVentricularPremature};
+  couplet[6] = {4.7, BeatKind::kVentricularPremature};
   constexpr int kEarly = kPrematureWithPausePattern;
   constexpr int kLate = kAfterLongIntervalPattern;
   const std::vector<int> irregular_codes = {0, kEarly, 0, kEarly, 0, kEarly, 0, kLate, kEarly, 0, kEarly};
@@ -90,8 +93,8 @@ TEST(BuildCycles, FindsAndJudgesEveryBeat) {
     const char* what;
     SyntheticEcg ecg;
     int heart_rate;
-    std::vector<int> codes = {};  // RRPatternCode of the first cycles, 0 for the others
-    int other_form = 0;           // the cycle whose QRS has another form
+    std::vector<int> codes = {};        // RRPatternCode of the first cycles, 0 for the others
+    std::vector<int> other_forms = {};  // cycles whose QRS has another form
   } cases[] = {
       {"slow", {.beats = RegularBeats(10.0, 1.2)}, 50},
       {"normal", {.beats = regular}, 75},
@@ -109,7 +112,8 @@ TEST(BuildCycles, FindsAndJudgesEveryBeat) {
        {.beats = WithSixthBeat({4.25, BeatKind::kVentricularPremature})},
        75,
        {},
-       6},
+       {6}},
+      {"two of them in a row", {.beats = couplet}, 75, {}, {6, 7}},
       {"a beat drops out", {.beats = WithoutSixthBeat()}, 75, {0, 0, 0, 0, 0, kAfterPausePattern}},
   };
   for (const auto& c : cases) {
@@ -124,8 +128,8 @@ TEST(BuildCycles, FindsAndJudgesEveryBeat) {
       std::vector<int> codes = c.codes;
       codes.resize(Cikl[1]);
       for (int cycle = 1; cycle <= Cikl[1]; ++cycle) {
-        const int type = cycle == c.other_form ? kOtherFormCycle : kOrdinaryCycle;
-        EXPECT_EQ(CycleType[1][cycle], type) << c.what << ", cycle " << cycle;
+        const bool other_form = std::ranges::count(c.other_forms, cycle) > 0;
+        EXPECT_EQ(CycleType[1][cycle], other_form ? kOtherFormCycle : kOrdinaryCycle) << c.what << ", cycle " << cycle;
         EXPECT_EQ(RRPatternCode[1][cycle], codes[cycle - 1]) << c.what << ", cycle " << cycle;
       }
     }
@@ -145,13 +149,15 @@ TEST(BuildCycles, MeasuresTheRhythm) {
 
 TEST(BuildCycles, FindsASmallBeatInAPause) {
   UseRecord({.beats = RegularBeats(10.0, 0.8)});
-  for (LeadSignal& signal : RecordSignal) {
-    for (int i = 1100; i <= 1150; ++i) signal[i] = signal[i] * 27 / 100;  // around the sixth beat
+  for (int lead = 1; lead <= kMaxLeads; ++lead) {
+    const int percent = lead == kLeadV2 ? 0 : 27;
+    for (int i = 1100; i <= 1150; ++i) RecordSignal[lead][i] = RecordSignal[lead][i] * percent / 100;  // the sixth beat
   }
   Build();
 
   ASSERT_EQ(Cikl[1], 12);
   EXPECT_NEAR(QrsPointTable[kRPeak][kLeadV5][6], 1125, 2);
+  EXPECT_EQ(QrsPointTable[kRPeak][kLeadV2][6], 0);
   EXPECT_EQ(CycleType[1][6], kOtherFormCycle);
   EXPECT_EQ(RRPatternCode[1][6], 0);
   EXPECT_EQ(RRPatternCode[1][7], 0);
@@ -208,6 +214,25 @@ TEST(BuildCycles, GivesUpWithoutEnoughBeats) {
   UseRecord({.beats = {{2.0}, {4.0}}});
   Build();
   EXPECT_EQ(AbortFlag, 1);
+
+  UseRecord({});
+  for (LeadSignal& signal : RecordSignal) {  // calibration pulses are no beats
+    for (int i = 1; i <= RecordLength; ++i) signal[i] = std::clamp(25 * (i % 400), 0, 200);
+    for (int i = 1; i <= RecordLength; ++i) signal[i] -= std::clamp(25 * (i % 400 - 200), 0, 200);
+  }
+  Build();
+  EXPECT_EQ(AbortFlag, 1);
+}
+
+TEST(BuildCycles, ExcludesACycleToWhichEnoughLeadsObject) {
+  for (const int objecting_leads : {2, 3}) {
+    UseRecord({.beats = RegularBeats(10.0, 0.8)});
+    SetupRecordAnalysis();
+    for (int i = 0; i < objecting_leads; ++i) OnsetSpikeAmplitude[kLeadV1 + i][6] = 30;
+    BuildCycles();
+    EXPECT_EQ(CycleType[1][6], objecting_leads == 3 ? kExcludedCycle : kOrdinaryCycle);
+    EXPECT_EQ(CycleType[1][7], kOrdinaryCycle);
+  }
 }
 
 // Whatever the electrodes deliver: every search has to end within the record.

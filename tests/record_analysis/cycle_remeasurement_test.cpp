@@ -22,12 +22,12 @@ void MakeCycles() {
 TEST(RemeasureCycles, KeepsTheBaselinesOfCyclesBehindADeletedOne) {
   MakeCycles();
   for (int cycle = 1; cycle <= 12; ++cycle) IsolineSlope[2][cycle] = 0.001F * cycle;
-  OnsetOffIsoline[2][8] = 1;
   // A wave that is no beat, between the fourth and the fifth cycle.
   Cikl[1] = 13;
   const auto open_gap = [](auto& row) { OpenGap(row, 5, 13); };
   ForEachQrsRow(1, open_gap);
   ForEachBaselineRow(1, open_gap);
+  OnsetOffIsoline[2][9] = 1;
   CycleType[1][5] = kExcludedCycle;
   RRInterval[1][4] = 100;
   RRInterval[1][5] = 100;

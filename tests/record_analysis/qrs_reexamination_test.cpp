@@ -135,6 +135,13 @@ TEST(ReexamineCycleQrs, FewLeadsObjectToADriftingBaseline) {
     ReexamineCycleQrs(1, kCycle);
     EXPECT_EQ(CycleLeadStatus[kLead][kCycle], c.objects ? kLeadBaselineMoves : 0) << c.before << ", " << c.behind;
   }
+
+  MakeCycles(3);
+  AddWave(RecordSignal[kLead], kPeak, 100, 10);
+  RecordSignal[kLead][390] = 120;
+  QrsPointTable[kRPeak][kLead][kCycle - 1] = 0;
+  ReexamineCycleQrs(1, kCycle);
+  EXPECT_EQ(CycleLeadStatus[kLead][kCycle], 0) << "the lead lacks the cycle before, whatever its other points say";
 }
 
 TEST(ReexamineCycleQrs, ASingleLeadExcludesCyclesOnADriftingBaseline) {

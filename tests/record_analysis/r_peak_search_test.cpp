@@ -78,20 +78,23 @@ TEST(FindRPeaks, GivesUpWithoutThreeBeats) {
   EXPECT_EQ(Cikl[1], 0);
 }
 
-// Leads 1 and 2 have the most complexes, so they name the beats. The beat at 1100 shows only in the other two, and in
-// lead 4 two waves lie close enough to it. Both must not become this beat: the later cycles would move by one slot.
+// Leads 1 and 2 have the most complexes, so they name the beats. The beat at 1100 shows only in the others, and in
+// leads 4 and 5 two waves lie close enough to it. Both must not become this beat: the later cycles would move by one
+// slot. The farther one is no beat of its own either.
 TEST(FindRPeaks, TakesOneCandidatePerLeadForABeatOutsideTheReferenceLeads) {
-  StartFlatRecord(4);
+  StartFlatRecord(5);
   const std::vector<int> beats = {300, 500, 700, 900, 1300, 1500, 1700, 1900, 2100};
-  const int heights[] = {100, 95, 90, 60};
-  for (int lead = 1; lead <= 4; ++lead) {
+  const int heights[] = {100, 95, 90, 60, 60};
+  for (int lead = 1; lead <= 5; ++lead) {
     for (const int beat : beats) AddQrs(RecordSignal[lead], beat, heights[lead - 1]);
   }
   for (const int artefact : {390, 800}) AddQrs(RecordSignal[1], artefact, 100);
   for (const int artefact : {600, 1800}) AddQrs(RecordSignal[2], artefact, 95);
   AddQrs(RecordSignal[3], 1100, 90);
-  AddQrs(RecordSignal[4], 1067, 60);
-  AddQrs(RecordSignal[4], 1130, 60);
+  for (const int lead : {4, 5}) {
+    AddQrs(RecordSignal[lead], 1067, 60);
+    AddQrs(RecordSignal[lead], 1130, 60);
+  }
 
   FindRPeaks(1, 1);
 
