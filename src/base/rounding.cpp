@@ -15,4 +15,6 @@ int RoundHalfEven(double value) {
   return static_cast<int>(nearest);
 }
 
+int RoundedMean(std::int64_t sum, int count) { return count > 0 ? RoundHalfEven(static_cast<double>(sum) / count) : 0; }
+
 }  // namespace ecg

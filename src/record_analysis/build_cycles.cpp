@@ -49,12 +49,12 @@ void ClearCycleTables() {
   EctopyState = 0;
 }
 
-/// Validates the ordinary cycles of a pass and deletes spurious ones on the way.
-void ValidateAndPrune(int pass) {
+/// Validates the ordinary cycles of a pass. The first stage also deletes spurious ones on the way.
+void ValidateCycles(int pass) {
   int cycle = 1;
   while (cycle <= Cikl[pass]) {
     if (CycleType[pass][cycle] == kOrdinaryCycle) ValidateCycle(pass, cycle);
-    if (IsSpuriousCycle(pass, cycle)) {
+    if (ValidationStage == 1 && IsSpuriousCycle(pass, cycle)) {
       DeleteCycle(pass, cycle);
     } else {
       ++cycle;
@@ -62,18 +62,11 @@ void ValidateAndPrune(int pass) {
   }
 }
 
-void ValidateOnly(int pass) {
-  for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {
-    if (CycleType[pass][cycle] == kOrdinaryCycle) ValidateCycle(pass, cycle);
-  }
-}
-
 /// Validates the cycles of all passes and forms the mean intervals again. Result: whether that has to be repeated,
-/// because complexes of another form turned up; it is never repeated twice.
-template <class ValidatePass>
-bool ValidateRound(const ValidatePass& validate_pass) {
+/// because complexes of another form turned up; it is repeated once at most.
+bool ValidateRound() {
   for (int pass = 1; pass <= PassCount; ++pass) {
-    validate_pass(pass);
+    ValidateCycles(pass);
     RefinePassMeanRR(pass);
   }
   RecordMeanRR = MeanOverPasses(PassMeanRR);
@@ -91,16 +84,17 @@ void ReconsiderOtherForms(int pass) {
 void ValidateFirstCycles() {
   ValidationRound = 0;
   ValidationStage = 1;
-  if (!ValidateRound(ValidateAndPrune)) return;
+  if (!ValidateRound()) return;
   for (int pass = 1; pass <= PassCount; ++pass) ReconsiderOtherForms(pass);
   ValidationRound = 1;
-  ValidateRound(ValidateAndPrune);
+  ValidateRound();
 }
 
 void ValidateRemeasuredCycles() {
-  if (!ValidateRound(ValidateOnly)) return;
+  ValidationStage = 2;
+  if (!ValidateRound()) return;
   ValidationRound = 1;
-  ValidateRound(ValidateOnly);
+  ValidateRound();
 }
 
 bool HasEnoughOrdinaryCycles(int pass) {
@@ -136,7 +130,6 @@ void BuildCycles() {
   ValidateFirstCycles();
 
   MeasureBaselineSlopes();
-  ValidationStage = 2;
   for (int pass = 1; pass <= PassCount; ++pass) RemeasureCycles(pass);
   ValidateRemeasuredCycles();
 

@@ -20,7 +20,7 @@ class CandidateJudgement {
 
   Verdict Judge() {
     using Rule = Verdict (CandidateJudgement::*)();
-    constexpr Rule kRules[] = {&CandidateJudgement::JudgeSecondFall, &CandidateJudgement::JudgeShape,
+    constexpr Rule kRules[] = {&CandidateJudgement::JudgeSecondFall, &CandidateJudgement::RejectSpike,
                                &CandidateJudgement::JudgeSize, &CandidateJudgement::JudgeBaselineStep};
     constexpr Rule kComparisons[] = {
         &CandidateJudgement::CompareInOneLead,   &CandidateJudgement::CompareWithWideTwin,
@@ -54,13 +54,8 @@ class CandidateJudgement {
     return Verdict::kReplacesPrevious;
   }
 
-  /// A fall of less than four samples is a spike when it stands on a step of the baseline or falls on both sides.
-  Verdict JudgeShape() {
-    const int peak = new_.peak;
-    if (new_.trough - peak >= 4) return Verdict::kOpen;
-    if (new_.baseline_step != BaselineStep::kNone) return Verdict::kRejected;
-    const double half = 0.5 * new_.swing;
-    return RejectIf(peak > 5 && Fall(peak - 5, peak - 2) > half && Fall(peak + 5, peak + 7) > half);
+  Verdict RejectSpike() {
+    return RejectIf(IsSpike(new_.peak, new_.trough, new_.swing, new_.baseline_step != BaselineStep::kNone));
   }
 
   /// Small against the lead's beats.

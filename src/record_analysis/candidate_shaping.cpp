@@ -224,7 +224,7 @@ class CandidateShaping : private QrsCandidate {
     if (trough > AnalysisLimit - 11 || Rise(peak, trough + 5) > 0) return 0;
     if (Fall(trough, trough + 10) > 10 && Fall(trough + 5, trough + 10) > 7) return StepOverWave();
     if (trough > AnalysisLimit - 16 || Rise(peak, trough + 10) > 0) return 0;
-    return FallsBehindWave() ? StepOverLargeWave() : 0;
+    return FallsBehindWave(trough) || HasTroughBehindWave() ? StepOverLargeWave() : 0;
   }
 
   int StepOverWave() {
@@ -237,13 +237,11 @@ class CandidateShaping : private QrsCandidate {
     return later_wave_ ? 0 : 5;
   }
 
-  bool FallsBehindWave() const {
+  /// Behind the wave the signal rises steeply out of a lower trough.
+  bool HasTroughBehindWave() const {
     const int behind = trough + 15;
-    const int fall = Fall(trough, behind);
-    if (fall > 15 && (Fall(trough + 10, behind) > 10 || Fall(trough + 5, behind) > 20)) return true;
-    if (fall > 5 && Fall(trough + 10, behind) > 20) return true;
-    return trough < AnalysisLimit - 25 && fall > 0 &&
-           (Fall(trough + 20, behind) > 20 || Fall(trough + 25, behind) > 20);
+    return trough < AnalysisLimit - 25 && Fall(trough, behind) > 0 &&
+           (Rise(behind, behind + 5) > 20 || Rise(behind, behind + 10) > 20);
   }
 
   int StepOverLargeWave() {

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "record_analysis/cycle_tables.h"
+#include "record_analysis/isoline.h"
 #include "record_analysis/record_setup.h"
 
 namespace ecg {
@@ -83,12 +84,10 @@ int ReferenceEnd(const LeadOrder& order, int cycle) {
 
 /// How far the signal at the onset lies above or below the isoline; 0 when the lead has none.
 float DistanceFromIsoline(int lead, int cycle) {
-  const int point = IsolinePoint[lead][cycle];
-  const float slope = IsolineSlope[lead][cycle];
-  if (IsolineLength[lead][cycle] <= 0 || slope <= kNoSlope || point <= 2) return 0.0F;
-
+  if (!HasIsoline(lead, cycle)) return 0.0F;
   const int onset = Onset(lead, cycle);
-  const float isoline = RecordSignal[lead][point] + slope * static_cast<float>(onset - point);
+  const int point = IsolinePoint[lead][cycle];
+  const float isoline = RecordSignal[lead][point] + IsolineSlope[lead][cycle] * static_cast<float>(onset - point);
   return std::abs(RecordSignal[lead][onset] - isoline);
 }
 

@@ -46,12 +46,14 @@ bool DeleteSpuriousCycles(int pass) {
 
 }  // namespace
 
+void RemeasureCycle(int pass, int cycle) {
+  SetCommonQrsBounds(pass, cycle);
+  FindIsoline(kOnRecordSignal, pass, cycle);
+  ReexamineCycleQrs(pass, cycle);
+}
+
 void RemeasureCycles(int pass) {
-  for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {
-    SetCommonQrsBounds(pass, cycle);
-    FindIsoline(kOnRecordSignal, pass, cycle);
-    ReexamineCycleQrs(pass, cycle);
-  }
+  for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) RemeasureCycle(pass, cycle);
   ChooseReferenceCycles(pass);
   ExcludeOversizedCycles(pass);
 

@@ -14,7 +14,8 @@ namespace ecg {
 // the order of time; entries beyond that have no meaning. Positions are samples of RecordSignal, 0 = none. Intervals
 // and widths are in samples, amplitudes in signal units. A lead has a cycle when its R peak there is above 0.
 //
-// A step that removes or inserts a cycle moves the entries of all these tables, so that those of a cycle stay together.
+// A step that removes or inserts a cycle moves the entries of the tables that are filled by then (cycle_moves.h), so
+// that those of a cycle stay together.
 
 inline constexpr int kMaxPasses = 3;
 inline constexpr int kMaxCycles = 300;

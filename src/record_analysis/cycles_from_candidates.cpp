@@ -138,7 +138,7 @@ class CandidateJoining {
       sum += intervals_[cycle];
       if (intervals_[cycle] != 0) ++count;
     }
-    RecordMeanRR = count > 0 ? RoundHalfEven(static_cast<double>(sum) / count) : 0;
+    RecordMeanRR = RoundedMean(sum, count);
   }
 
   // ---- Beats that the reference leads don't show

@@ -3,7 +3,6 @@
 #include <cstdlib>
 
 #include "base/rounding.h"
-#include "record_analysis/cycle_moves.h"
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/delete_cycle.h"
 #include "record_analysis/r_peak_search.h"
@@ -96,7 +95,7 @@ void MeasureIntervals(int pass) {
   }
   if (position > 0) intervals[Cikl[pass]] = RecordLength - EdgeMargin - position;
 
-  PassMeanRR[pass] = count > 0 ? RoundHalfEven(static_cast<double>(sum) / count) : 0;
+  PassMeanRR[pass] = RoundedMean(sum, count);
   InitialPassMeanRR[pass] = PassMeanRR[pass];
 }
 
@@ -138,14 +137,9 @@ bool IsFirstCycleDoubtful(int pass, float against_mean, float against_next) {
 }
 
 void RemoveFirstCycle(int pass) {
-  const int last = Cikl[pass];
-  const auto close_gap = [&](auto& row) { CloseGap(row, 1, last); };
-  ForEachQrsRow(pass, close_gap);
-  if (LeadCount == 1) close_gap(CycleNoise);
-
+  DeleteCycle(pass, 1);
   const int before = QrsPointTable[kRPeak][PassLeadOrder[pass][1]][1] - EdgeMargin;
   RRInterval[pass][0] = before < kWholeInterval * PassMeanRR[pass] ? 0 : before;
-  Cikl[pass] = last - 1;
 }
 
 /// Excludes a doubtful first cycle, and removes it when the second one follows too soon. Then that is the first.

@@ -100,4 +100,8 @@ void FindIsoline(bool on_delineation_signal, int pass, int cycle) {
   for (int i = 1; i <= LeadCount; ++i) FindLeadIsoline(on_delineation_signal, pass, LeadOfPass(pass, i), cycle);
 }
 
+bool HasIsoline(int lead, int cycle) {
+  return IsolineLength[lead][cycle] > 0 && IsolineSlope[lead][cycle] > kNoSlope && IsolinePoint[lead][cycle] > 2;
+}
+
 }  // namespace ecg

@@ -10,4 +10,8 @@ namespace ecg {
 /// from the end of the T wave on.
 void FindIsoline(bool on_delineation_signal, int pass, int cycle);
 
+/// Whether the lead has an isoline in the cycle that tells the level of the baseline beyond IsolinePoint too: one of
+/// some length, whose drift is known.
+bool HasIsoline(int lead, int cycle);
+
 }  // namespace ecg

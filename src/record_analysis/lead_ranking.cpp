@@ -1,7 +1,6 @@
 #include "record_analysis/lead_ranking.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "base/rounding.h"
 #include "record_analysis/cycle_tables.h"
@@ -19,7 +18,7 @@ int OrdinaryMean(int pass, int lead, const Table<SmallInt, 0, kMaxCycles>& measu
     sum += measure[cycle];
     ++count;
   }
-  return count > 0 ? RoundHalfEven(static_cast<double>(sum) / count) : 0;
+  return RoundedMean(sum, count);
 }
 
 bool IsOutsideQrs(int r_peak, int guide, int other_guide, int cycle) {
@@ -33,17 +32,21 @@ bool IsOutsideQrs(int r_peak, int guide, int other_guide, int cycle) {
 
 }  // namespace
 
+int LargerAmplitude(int lead) { return std::max<int>(RefRAmplitude[lead], RefSAmplitude[lead]); }
+
+void OrderLeadsByAmplitude(int pass, Table<Byte, 1, kMaxLeads>& order) {
+  for (int i = 1; i <= LeadCount; ++i) order[i] = LeadOfPass(pass, LeadCount + 1 - i);
+  std::stable_sort(order.begin(), order.begin() + LeadCount,
+                   [](int a, int b) { return LargerAmplitude(a) > LargerAmplitude(b); });
+}
+
 void RankLeads(int pass) {
-  std::vector<int> leads;
-  for (int i = LeadCount; i >= 1; --i) {  // of equal leads the later one ranks first
+  for (int i = 1; i <= LeadCount; ++i) {
     const int lead = LeadOfPass(pass, i);
     RefRAmplitude[lead] = OrdinaryMean(pass, lead, RAmplitude[lead]);
     RefSAmplitude[lead] = OrdinaryMean(pass, lead, SAmplitude[lead]);
-    leads.push_back(lead);
   }
-  const auto amplitude = [](int lead) { return std::max<int>(RefRAmplitude[lead], RefSAmplitude[lead]); };
-  std::stable_sort(leads.begin(), leads.end(), [&](int a, int b) { return amplitude(a) > amplitude(b); });
-  for (int i = 1; i <= LeadCount; ++i) LeadProcessingOrder[pass][i] = leads[i - 1];
+  OrderLeadsByAmplitude(pass, LeadProcessingOrder[pass]);
 }
 
 void RemeasureStrayRPeaks(int pass) {

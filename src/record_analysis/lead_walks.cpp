@@ -66,6 +66,19 @@ int StepToEnd(int position, int onset) {
   return 0;
 }
 
+bool FallsBehindWave(int position) {
+  const int behind = position + 15;
+  const int fall = Fall(position, behind);
+  return (fall > 15 && (Fall(position + 10, behind) > 10 || Fall(position + 5, behind) > 20)) ||
+         (fall > 5 && Fall(position + 10, behind) > 20);
+}
+
+bool IsSpike(int peak, int trough, int swing, bool on_baseline_step) {
+  if (trough - peak >= 4) return false;
+  const double half = 0.5 * swing;
+  return on_baseline_step || (peak > 5 && Fall(peak - 5, peak - 2) > half && Fall(peak + 5, peak + 7) > half);
+}
+
 void SettleOnExtremes(int& peak, int& trough) {
   for (int i = peak + 1; i < trough; ++i) {
     if (Rise(peak, i) >= 0) peak = i;

@@ -29,6 +29,13 @@ int StepUp(int position);
 /// Up from the trough of a complex to its end: not much higher than its onset.
 int StepToEnd(int position, int onset);
 
+/// Whether the signal falls on behind a wave of 10 to 15 samples.
+bool FallsBehindWave(int position);
+
+/// Whether a complex is only a spike: its fall takes less than four samples, and it stands on a step of the baseline or
+/// between two steep falls.
+bool IsSpike(int peak, int trough, int swing, bool on_baseline_step);
+
 /// Moves a roughly known peak and the trough behind it to the extremes between them: the last one of equally high
 /// peaks, then the first one of equally deep troughs.
 void SettleOnExtremes(int& peak, int& trough);

@@ -91,10 +91,7 @@ class MissedComplexSearch {
       }
       if (t > AnalysisLimit - 16) return FallEnd::kWindowEnd;
       if (Rise(peak_, t + 10) > 0) return FallEnd::kTrough;
-      const int fall = Fall(t, t + 15);
-      const bool goes_on = (fall > 15 && (Fall(t + 10, t + 15) > 10 || Fall(t + 5, t + 15) > 20)) ||
-                           (fall > 5 && Fall(t + 10, t + 15) > 20);
-      if (!goes_on) return FallEnd::kTrough;
+      if (!FallsBehindWave(t)) return FallEnd::kTrough;
       if (StepOverWave(15, 10)) return FallEnd::kLaterWave;
     }
   }
@@ -164,12 +161,6 @@ class MissedComplexSearch {
     return largest;
   }
 
-  bool IsSpike() const {
-    if (trough_ - peak_ >= 4) return false;
-    const double half = 0.5 * amplitude_;
-    return on_baseline_step_ || (peak_ > 5 && Fall(peak_ - 5, peak_ - 2) > half && Fall(peak_ + 5, peak_ + 7) > half);
-  }
-
   bool IsQrs() const {
     const int reference = ComplexSearchRefAmp;
     const int reference_width = RefQrsWidth[lead_];
@@ -179,7 +170,7 @@ class MissedComplexSearch {
     const bool small = amplitude_ < 1 / 1.3 * reference;
     const bool wide = width > 38 && amplitude_ < 200;
 
-    if (IsSpike()) return false;
+    if (IsSpike(peak_, trough_, amplitude_, on_baseline_step_)) return false;
     if (amplitude_ < 0.625 * reference && amplitude_ < 26) return false;
     if (!confirmation_ && amplitude_ < 1 / 1.85 * reference && amplitude_ < 50 && sharpness_ < 45) return false;
     if (from_peak < 50 && !on_baseline_step_) return false;

@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "record_analysis/common_qrs_bounds.h"
 #include "record_analysis/cycle_moves.h"
+#include "record_analysis/cycle_remeasurement.h"
 #include "record_analysis/cycle_tables.h"
-#include "record_analysis/isoline.h"
 #include "record_analysis/missed_complex.h"
-#include "record_analysis/qrs_reexamination.h"
 
 namespace ecg {
 namespace {
@@ -131,7 +129,6 @@ void SplitInterval(int pass, int cycle) {
 }
 
 void AddMissedCycle(int pass, int cycle, int confirmed_lead) {
-  constexpr bool kOnRecordSignal = false;
   InsertCycle(pass, cycle);
   for (int i = 1; i <= LeadCount; ++i) {
     const int lead = LeadOfPass(pass, i);
@@ -144,9 +141,7 @@ void AddMissedCycle(int pass, int cycle, int confirmed_lead) {
   }
   CommonQrsOnset[pass][cycle] = 0;
   CommonQrsEnd[pass][cycle] = 0;
-  SetCommonQrsBounds(pass, cycle);
-  FindIsoline(kOnRecordSignal, pass, cycle);
-  ReexamineCycleQrs(pass, cycle);
+  RemeasureCycle(pass, cycle);
   if (CommonQrsOnset[pass][cycle] > 0) SplitInterval(pass, cycle);
 }
 

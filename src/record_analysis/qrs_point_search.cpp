@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "record_analysis/isoline.h"
 #include "record_analysis/qrs_search_steps.h"
 
 namespace ecg {
@@ -9,10 +10,6 @@ namespace {
 
 /// The walks look at up to 5 samples before the window.
 constexpr int kFirstSearchable = 6;
-
-bool IsIsolineValid(int lead, int cycle) {
-  return IsolineLength[lead][cycle] > 0 && IsolineSlope[lead][cycle] > kNoSlope && IsolinePoint[lead][cycle] > 2;
-}
 
 float MeanLevelAround(int sample) {
   int sum = 0;
@@ -26,7 +23,7 @@ QrsSearchWindow::QrsSearchWindow(int from, int to, int onset_over_leads, int lea
     : first(std::max(from, kFirstSearchable)),
       last(to),
       common_onset(onset_over_leads),
-      has_isoline(IsIsolineValid(lead, cycle)),
+      has_isoline(HasIsoline(lead, cycle)),
       isoline_level(has_isoline ? MeanLevelAround(IsolinePoint[lead][cycle]) : 0.0F),
       isoline_point_(IsolinePoint[lead][cycle]),
       isoline_slope_(IsolineSlope[lead][cycle]) {}
@@ -57,10 +54,7 @@ void FindQrsPoints(int from, int to, int common_onset, int lead, int cycle) {
   ExcludePrecedingWaves(window, swings, points);
 
   int number = 0;
-  for (const int point : {points.onset, points.foot, points.early_peak, points.early_trough, points.r_peak,
-                          points.r_bottom, points.late_peak, points.late_trough, points.end}) {
-    QrsSearchPoints[++number] = point;
-  }
+  for (const int point : points.InTableOrder()) QrsSearchPoints[++number] = point;
 }
 
 }  // namespace ecg

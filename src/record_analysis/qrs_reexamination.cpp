@@ -5,6 +5,7 @@
 
 #include "base/rounding.h"
 #include "record_analysis/cycle_tables.h"
+#include "record_analysis/isoline.h"
 #include "record_analysis/lead_walks.h"
 #include "record_analysis/qrs_objections.h"
 #include "record_analysis/qrs_point_correction.h"
@@ -62,19 +63,15 @@ class LeadReexamination {
   }
 
   bool IsOffIsoline(int position) const {
-    const float slope = IsolineSlope[lead_][cycle_];
-    const int isoline_point = IsolinePoint[lead_][cycle_];
-    if (IsolineLength[lead_][cycle_] <= 0 || slope <= kNoSlope || isoline_point <= 2) return false;
-    const float expected = IsolineLevel + static_cast<float>(position - isoline_point) * slope;
+    if (!HasIsoline(lead_, cycle_)) return false;
+    const auto distance = static_cast<float>(position - IsolinePoint[lead_][cycle_]);
+    const float expected = IsolineLevel + distance * IsolineSlope[lead_][cycle_];
     return std::abs(LeadWorkSignal[position] - expected) > 25;
   }
 
   void StorePoints() const {
     int number = 0;
-    for (const int point : {points_.onset, points_.foot, points_.early_peak, points_.early_trough, points_.r_peak,
-                            points_.r_bottom, points_.late_peak, points_.late_trough, points_.end}) {
-      QrsPointTable[++number][lead_][cycle_] = point;
-    }
+    for (const int point : points_.InTableOrder()) QrsPointTable[++number][lead_][cycle_] = point;
   }
 
   // ---- Measures

@@ -72,7 +72,7 @@ struct QrsSwings {
   std::array<Swing, 2> rises;
 };
 
-/// The points of a complex in a lead, in the order of QrsPointTable; 0 = none.
+/// The points of a complex in a lead; 0 = none.
 struct QrsPoints {
   int onset = 0;
   int foot = 0;          ///< where the first rising limb starts: that of R, or of a wave before R
@@ -83,6 +83,11 @@ struct QrsPoints {
   int late_peak = 0;    ///< top of a wave after that
   int late_trough = 0;  ///< behind the late wave, when the signal rises again
   int end = 0;
+
+  /// The points 1 to 9 of QrsPointTable.
+  std::array<int, 9> InTableOrder() const {
+    return {onset, foot, early_peak, early_trough, r_peak, r_bottom, late_peak, late_trough, end};
+  }
 };
 
 QrsSwings FindQrsSwings(const QrsSearchWindow& window);

@@ -163,8 +163,8 @@ class SwingSearch {
   bool IsBetterThanR(const Swing& fall) const {
     const Swing& r = swings_.r;
     if (fall.amplitude > 1.5F * r.amplitude) return true;
-    return fall.amplitude > r.amplitude * 0.9090909090909091 && r.top > 0 &&
-           static_cast<double>(r.Width()) / fall.Width() > 1.1 && signal_[fall.top] > signal_[r.top];
+    return fall.amplitude > 1 / 1.1 * r.amplitude && r.top > 0 && static_cast<double>(r.Width()) / fall.Width() > 1.1 &&
+           signal_[fall.top] > signal_[r.top];
   }
 
   static constexpr int kLeap = 10;

@@ -4,6 +4,7 @@
 
 #include "record_analysis/cycle_moves.h"
 #include "record_analysis/cycles_from_candidates.h"
+#include "record_analysis/lead_ranking.h"
 #include "record_analysis/peak_candidates.h"
 #include "record_analysis/record_setup.h"
 #include "record_analysis/single_lead_calibration.h"
@@ -76,16 +77,6 @@ void MeasureLeadAmplitudes(int lead, int count) {
   RefSAmplitude[lead] = s_amplitudes.third;
 }
 
-int LargerAmplitude(int lead) { return std::max<int>(RefRAmplitude[lead], RefSAmplitude[lead]); }
-
-/// Orders the leads by decreasing amplitude. Of equal leads the later one comes first.
-void RankLeads(int pass) {
-  auto& order = PassLeadOrder[pass];
-  for (int i = 1; i <= LeadCount; ++i) order[i] = LeadOfPass(pass, LeadCount + 1 - i);
-  std::stable_sort(order.begin(), order.begin() + LeadCount,
-                   [](int a, int b) { return LargerAmplitude(a) > LargerAmplitude(b); });
-}
-
 /// Chooses the two leads with the most candidates among the largest three leads, as far as they are about as large as
 /// the first. False = no lead shows beats.
 bool ChooseReferenceLeads(PassCandidates& candidates) {
@@ -118,15 +109,15 @@ bool ChooseReferenceLeads(PassCandidates& candidates) {
 void FindRPeaks(int flag, int pass) {
   PassCandidates candidates{.pass = pass, .earlier_peaks = flag != 0};
   AnalysisLimit = RecordLength - 4;
-  for (int i = 1; i <= LeadCount; ++i) ClearSlots(LeadOfPass(pass, i), kMaxCycles);
   for (int i = 1; i <= LeadCount; ++i) {
     const int lead = LeadOfPass(pass, i);
+    ClearSlots(lead, kMaxCycles);
     const int count = FindLeadCandidates(lead, candidates.earlier_peaks);
     MeasureLeadAmplitudes(lead, count);
     candidates.LeadCandidateCount[lead] = count;
   }
 
-  RankLeads(pass);
+  OrderLeadsByAmplitude(pass, PassLeadOrder[pass]);
   if (ChooseReferenceLeads(candidates)) {
     JoinCandidatesIntoCycles(candidates);
   } else {

@@ -21,7 +21,7 @@ int MeanOfRegularIntervals() {
       ++count;
     }
   }
-  return count > 0 ? RoundHalfEven(static_cast<double>(sum) / count) : 0;
+  return RoundedMean(sum, count);
 }
 
 bool HasEnoughCyclesBelow(double slope, int pass, int lead) {
@@ -46,7 +46,7 @@ float SteepestDrift(int pass, int lead) {
 int MeanOverPasses(const Table<SmallInt, 1, kMaxPasses>& values) {
   int sum = 0;
   for (int pass = 1; pass <= PassCount; ++pass) sum += values[pass];
-  return RoundHalfEven(static_cast<double>(sum) / PassCount);
+  return RoundedMean(sum, PassCount);
 }
 
 void MeasureHeartRates() {

@@ -14,6 +14,22 @@ namespace {
 
 constexpr std::size_t kFewestCandidates = 3;
 
+/// The entry that lies closest to all of them together, the first of equally close ones; 0 when there is none.
+template <class Distance>
+int MostCentral(const std::vector<int>& entries, const Distance& distance) {
+  int central = 0;
+  int least_sum = std::numeric_limits<int>::max();
+  for (const int entry : entries) {
+    int sum = 0;
+    for (const int other : entries) sum += distance(entry, other);
+    if (sum < least_sum) {
+      central = entry;
+      least_sum = sum;
+    }
+  }
+  return central;
+}
+
 /// Whether the intervals around a cycle are those of a regular rhythm. A cycle without an interval on one side passes.
 bool IsInRhythm(int pass, int cycle) {
   const int before = RRInterval[pass][cycle - 1];
@@ -52,18 +68,8 @@ int FormDistance(int lead, int a, int b) {
 /// The candidate that resembles the other ones most, 0 when none is usable. A tall R counts against it.
 int MostTypicalCycle(int pass, int lead, std::vector<int> candidates) {
   std::erase_if(candidates, [&](int cycle) { return OnsetOffIsoline[lead][cycle] != 0 || !IsInRhythm(pass, cycle); });
-
-  int typical = 0;
-  int least_distance = std::numeric_limits<int>::max();
-  for (const int cycle : candidates) {
-    int distance = 0;
-    for (const int other : candidates) distance += FormDistance(lead, cycle, other) + RAmplitude[lead][cycle];
-    if (distance < least_distance) {
-      typical = cycle;
-      least_distance = distance;
-    }
-  }
-  return typical;
+  return MostCentral(candidates,
+                     [&](int cycle, int other) { return FormDistance(lead, cycle, other) + RAmplitude[lead][cycle]; });
 }
 
 int FindReferenceCycle(int pass, int lead, std::vector<int> candidates) {
@@ -125,18 +131,7 @@ int FindTypicalWidth(int pass) {
     const auto narrowest = std::min_element(widths.begin(), widths.end());
     if (narrowest != widths.end() && *narrowest < 100) widths.erase(narrowest);
   }
-
-  int typical = 0;
-  int least_distance = std::numeric_limits<int>::max();
-  for (const int width : widths) {
-    int distance = 0;
-    for (const int other : widths) distance += std::abs(width - other);
-    if (distance < least_distance) {
-      typical = width;
-      least_distance = distance;
-    }
-  }
-  return typical;
+  return MostCentral(widths, [](int width, int other) { return std::abs(width - other); });
 }
 
 }  // namespace

@@ -10,42 +10,34 @@
 namespace ecg {
 namespace {
 
-/// Sums intervals for their mean.
-class IntervalMean {
- public:
-  void Add(int interval) {
-    sum_ += interval;
-    ++count_;
-  }
-  int Rounded() const { return count_ > 0 ? RoundHalfEven(static_cast<double>(sum_) / count_) : 0; }
-
- private:
-  int sum_ = 0;
-  int count_ = 0;
-};
-
 class SingleLeadCandidates {
  public:
   SingleLeadCandidates(int lead, int count) : lead_(lead), count_(count) {
     for (int k = 1; k <= count; ++k) CandidateIntervals[k] = Point(kRPeak, k) - (k > 1 ? Point(kRPeak, k - 1) : 0);
-    IntervalMean mean;
+    int sum = 0;
+    int regular = 0;
     for (int k = 1; k < count; ++k) {
-      if (IsRegular(k)) mean.Add(CandidateIntervals[k]);
+      if (!IsRegular(k)) continue;
+      sum += CandidateIntervals[k];
+      ++regular;
     }
-    rough_mean_rr_ = mean.Rounded();
+    rough_mean_rr_ = RoundedMean(sum, regular);
     shortest_interval_ = std::min(RoundHalfEven(0.95 * rough_mean_rr_), 90);
   }
 
   SingleLeadBeats FindBeats() const {
     constexpr int kLargestSwing = 1000;
     int smallest_swing = kLargestSwing;
-    IntervalMean mean;
+    int sum = 0;
+    int regular = 0;
     for (int k = 1; k < count_; ++k) {
       if (!IsBeat(k)) continue;
       smallest_swing = std::min<int>(smallest_swing, QrsAmplitude[lead_][k]);
-      if (k > 1 && IsRegular(k)) mean.Add(CandidateIntervals[k]);
+      if (k == 1 || !IsRegular(k)) continue;
+      sum += CandidateIntervals[k];
+      ++regular;
     }
-    return {smallest_swing < kLargestSwing ? smallest_swing : 0, mean.Rounded()};
+    return {smallest_swing < kLargestSwing ? smallest_swing : 0, RoundedMean(sum, regular)};
   }
 
  private:

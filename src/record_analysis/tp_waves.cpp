@@ -139,6 +139,7 @@ class LeadCycles {
     around.noise += MeasureNoise(signal_, around.after, start, end - kNoiseSamples + 1, last);
   }
 
+  /// The line runs crosswise on purpose: it begins at the level behind the complex and ends at the level before it.
   void DrawLine(int cycle, int from, int to, const Surroundings& around) {
     const double length = to - from;
     for (int i = std::max(1, onsets_[cycle] - 1); i <= ends_[cycle] + 1; ++i) {

@@ -28,5 +28,11 @@ TEST(RoundHalfEven, TakesTheNearestAndOnATieTheEvenNumber) {
   }
 }
 
+TEST(RoundedMean, IsZeroWithoutValues) {
+  EXPECT_EQ(RoundedMean(5, 2), 2);
+  EXPECT_EQ(RoundedMean(-11, 3), -4);
+  EXPECT_EQ(RoundedMean(0, 0), 0);
+}
+
 }  // namespace
 }  // namespace ecg

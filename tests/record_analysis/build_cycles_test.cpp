@@ -19,7 +19,7 @@
 namespace ecg {
 namespace {
 
-const std::vector<std::vector<int>> kLeadSets = {{2}, {1, 2, 3}, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}};
+const std::vector<std::vector<int>> kLeadSets = {{2}, {1, 2, 3}, kAllLeads};
 
 /// Also tells the analysis of the pacing spikes in it, as a recorder does.
 void UseRecord(const SyntheticEcg& ecg) {
@@ -58,18 +58,6 @@ void ExpectCycles(const SyntheticEcg& ecg, const char* what) {
   }
 }
 
-std::vector<SyntheticBeat> WithSixthBeat(SyntheticBeat beat) {
-  std::vector<SyntheticBeat> beats = RegularBeats(10.0, 0.8);
-  beats[5] = beat;
-  return beats;
-}
-
-std::vector<SyntheticBeat> WithoutSixthBeat() {
-  std::vector<SyntheticBeat> beats = RegularBeats(10.0, 0.8);
-  beats.erase(beats.begin() + 5);
-  return beats;
-}
-
 SyntheticEcg PacedEcg() {
   SyntheticEcg ecg{.beats = RegularBeats(10.0, 0.8)};
   for (SyntheticBeat& beat : ecg.beats) {
@@ -83,6 +71,7 @@ TEST(BuildCycles, FindsAndJudgesEveryBeat) {
   const std::vector<SyntheticBeat> regular = RegularBeats(10.0, 0.8);
   const std::vector<SyntheticBeat> irregular = {{0.6}, {1.3}, {2.3}, {2.9}, {3.9}, {4.5},
                                                 {5.3}, {6.4}, {7.0}, {7.9}, {8.5}, {9.4}};
+  const std::vector<SyntheticBeat> extrasystole = BeatsWith(regular, 5, {4.25, BeatKind::kVentricularPremature});
   std::vector<SyntheticBeat> couplet = regular;
   couplet[5] = {4.2, BeatKind::kVentricularPremature};
   couplet[6] = {4.7, BeatKind::kVentricularPremature};
@@ -105,16 +94,12 @@ TEST(BuildCycles, FindsAndJudgesEveryBeat) {
       {"irregular", {.beats = irregular}, 72, irregular_codes},
       {"irregular with noise", {.beats = irregular, .noise = 30.0}, 72, irregular_codes},
       {"a supraventricular extrasystole has the form of the others",
-       {.beats = WithSixthBeat({4.25, BeatKind::kSupraventricularPremature})},
+       {.beats = BeatsWith(regular, 5, {4.25, BeatKind::kSupraventricularPremature})},
        75,
        {0, 0, 0, 0, 0, kEarly, kLate}},
-      {"a ventricular extrasystole has not",
-       {.beats = WithSixthBeat({4.25, BeatKind::kVentricularPremature})},
-       75,
-       {},
-       {6}},
+      {"a ventricular extrasystole has not", {.beats = extrasystole}, 75, {}, {6}},
       {"two of them in a row", {.beats = couplet}, 75, {}, {6, 7}},
-      {"a beat drops out", {.beats = WithoutSixthBeat()}, 75, {0, 0, 0, 0, 0, kAfterPausePattern}},
+      {"a beat drops out", {.beats = BeatsWithout(regular, 5)}, 75, {0, 0, 0, 0, 0, kAfterPausePattern}},
   };
   for (const auto& c : cases) {
     for (const std::vector<int>& leads : kLeadSets) {

@@ -6,18 +6,14 @@
 
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/record_setup.h"
+#include "support/synthetic_ecg.h"
 
 namespace ecg {
 
 /// Starts a ten-second record of leads 1..lead_count without any signal.
 inline void StartFlatRecord(int lead_count) {
   ResetRecordedData();
-  RecordLength = 2500;
-  LeadCount = lead_count;
-  RecordedLeadCount = lead_count;
-  RecordLeadCount = lead_count;
-  PassCount = 1;
-  for (int i = 1; i <= lead_count; ++i) LeadList[i] = i;
+  UseAsRecord({.leads = {kAllLeads.begin(), kAllLeads.begin() + lead_count}});
   SetupRecordAnalysis();
 }
 

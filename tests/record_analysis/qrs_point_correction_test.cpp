@@ -17,10 +17,6 @@ struct Sample {
   int level;
 };
 
-std::vector<int> List(const QrsPoints& p) {
-  return {p.onset, p.foot, p.early_peak, p.early_trough, p.r_peak, p.r_bottom, p.late_peak, p.late_trough, p.end};
-}
-
 /// Two cycles 200 samples apart, with complexes from 390 to 410 and from 590 to 610, in a signal that is flat but for
 /// the given samples.
 void MakeCycles(const std::vector<Sample>& samples) {
@@ -59,7 +55,7 @@ TEST(CorrectQrsPoints, TakesOffWhatDoesNotBelongToTheComplex) {
     CycleNoise[2] = c.noise;
     QrsPoints points = c.found;
     CorrectQrsPoints(1, kLead, 2, points);
-    EXPECT_EQ(List(points), List(c.corrected)) << c.what;
+    EXPECT_EQ(points.InTableOrder(), c.corrected.InTableOrder()) << c.what;
   }
 }
 
@@ -97,7 +93,7 @@ TEST(CorrectQrsPoints, TakesSmallWavesOffAComplexThatIsTooWide) {
     QrsWidth[kLead][2] = 40;
     QrsPoints points = found;
     CorrectQrsPoints(1, kLead, 2, points);
-    EXPECT_EQ(List(points), List(c.corrected)) << c.what;
+    EXPECT_EQ(points.InTableOrder(), c.corrected.InTableOrder()) << c.what;
   }
 }
 

@@ -13,16 +13,6 @@
 namespace ecg {
 namespace {
 
-std::vector<SyntheticBeat> BeatsWith(std::vector<SyntheticBeat> beats, std::size_t index, SyntheticBeat changed) {
-  beats[index] = changed;
-  return beats;
-}
-
-std::vector<SyntheticBeat> BeatsWithout(std::vector<SyntheticBeat> beats, std::size_t index) {
-  beats.erase(beats.begin() + static_cast<std::ptrdiff_t>(index));
-  return beats;
-}
-
 TEST(FindRPeaks, FindsEveryBeatInEveryLead) {
   const std::vector<SyntheticBeat> regular = RegularBeats(10.0, 0.8);
   const struct {

@@ -14,6 +14,7 @@
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/record_setup.h"
 #include "recording/processing_options.h"
+#include "support/synthetic_ecg.h"
 
 namespace ecg {
 namespace {
@@ -35,25 +36,11 @@ std::map<std::string, std::vector<int>> ReadMarkedPeaks() {
   return peaks;
 }
 
-/// Makes a file of 12 interleaved leads in microvolts the record under analysis.
 void UseRecording(const std::string& name) {
   std::ifstream file(kRecordings / (name + ".ecg"), std::ios::binary);
-  const std::string bytes{std::istreambuf_iterator<char>(file), {}};
   ResetRecordedData();
+  UseAsRecord(std::string(std::istreambuf_iterator<char>(file), {}), kAllLeads);
   WorkMode = 4;
-  PassCount = 1;
-  LeadCount = kMaxLeads;
-  RecordLeadCount = kMaxLeads;
-  RecordLength = bytes.size() / 2 / kMaxLeads;
-  for (int lead = 1; lead <= kMaxLeads; ++lead) {
-    LeadList[lead] = lead;
-    for (int i = 1; i <= RecordLength; ++i) {
-      const std::size_t place = 2 * ((i - 1) * kMaxLeads + lead - 1);
-      const int low = static_cast<unsigned char>(bytes[place]);
-      const int high = static_cast<signed char>(bytes[place + 1]);
-      RecordSignal[lead][i] = (256 * high + low) / 10;
-    }
-  }
 }
 
 TEST(RealRecordings, HaveACycleAtEveryMarkedBeatAndNoOther) {

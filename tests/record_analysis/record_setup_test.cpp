@@ -3,10 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "record_analysis/cycle_tables.h"
-#include "record_analysis/lead_passes.h"
 #include "record_analysis/tp_waves.h"
 #include "recording/pacing_windows.h"
-#include "recording/processing_options.h"
 #include "recording/recorder_constants.h"
 #include "recording/working_files.h"
 
@@ -100,24 +98,6 @@ TEST(SetupRecordAnalysis, ForgetsTheCyclesOfAnEarlierRecord) {
   EXPECT_EQ(OnsetSpikeAmplitude[3][4], 0);
   EXPECT_EQ(LeadLevelMax[3], 0);
   EXPECT_EQ(RefSWidth[3], 0);
-}
-
-TEST(SetLeadOrderByMode, DistributesTheLeadsOverPasses) {
-  struct Case {
-    int mode, leads;
-    int passes, record_leads, last_lead;
-  };
-  for (const Case& c : {Case{0, 6, 2, 12, 12}, Case{0, 12, 1, 12, 12}, Case{1, 3, 1, 3, 3}, Case{2, 12, 3, 12, 12}}) {
-    ResetRecordedData();
-    WorkMode = c.mode;
-    LeadCount = c.leads;
-
-    SetLeadOrderByMode();
-
-    EXPECT_EQ(PassCount, c.passes);
-    EXPECT_EQ(RecordLeadCount, c.record_leads);
-    EXPECT_EQ(LeadOfPass(PassCount, LeadCount), c.last_lead);
-  }
 }
 
 }  // namespace

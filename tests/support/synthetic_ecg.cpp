@@ -6,6 +6,7 @@
 #include <random>
 
 #include "record_analysis/cycle_tables.h"
+#include "recording/raw_signal.h"
 
 namespace ecg {
 namespace {
@@ -130,6 +131,16 @@ std::vector<SyntheticBeat> RegularBeats(double seconds, double interval) {
   return beats;
 }
 
+std::vector<SyntheticBeat> BeatsWith(std::vector<SyntheticBeat> beats, int place, SyntheticBeat changed) {
+  beats[place] = changed;
+  return beats;
+}
+
+std::vector<SyntheticBeat> BeatsWithout(std::vector<SyntheticBeat> beats, int place) {
+  beats.erase(beats.begin() + place);
+  return beats;
+}
+
 std::string SampleBytes(const std::vector<std::int16_t>& samples) {
   return {reinterpret_cast<const char*>(samples.data()), samples.size() * sizeof(std::int16_t)};
 }
@@ -145,19 +156,19 @@ std::string EcgSignal(const SyntheticEcg& ecg) {
   return SampleBytes(signal);
 }
 
-void UseAsRecord(const SyntheticEcg& ecg) {
-  const std::vector<MeasuredFrame> frames = MeasuredSignal(ecg);
-  RecordLength = frames.size();
-  WorkLength = std::max<std::size_t>(frames.size(), 2500);
-  RecordedLeadCount = ecg.leads.size();
-  LeadCount = ecg.leads.size();
-  RecordLeadCount = ecg.leads.size();
+void UseAsRecord(const SyntheticEcg& ecg) { UseAsRecord(EcgSignal(ecg), ecg.leads); }
+
+void UseAsRecord(std::string_view signal, const std::vector<int>& leads) {
+  const int lead_count = static_cast<int>(leads.size());
+  RecordLength = RawSampleCount(signal) / leads.size();
+  RecordedLeadCount = lead_count;
+  LeadCount = lead_count;
+  RecordLeadCount = lead_count;
   PassCount = 1;
-  for (std::size_t position = 0; position < ecg.leads.size(); ++position) {
-    const int lead = ecg.leads[position];
-    LeadList[position + 1] = lead;
-    const std::vector<std::int16_t> samples = LeadSamples(ecg, frames, lead);
-    for (std::size_t i = 0; i < samples.size(); ++i) RecordSignal[lead][i + 1] = samples[i] / 10;
+  std::ranges::copy(leads, LeadList.begin());
+  std::size_t index = 0;
+  for (int i = 1; i <= RecordLength; ++i) {
+    for (const int lead : leads) RecordSignal[lead][i] = ReadRawSample(signal, index++);
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace ecg {
@@ -13,6 +14,8 @@ namespace ecg {
 //     ecg.beats[5] = {4.3, BeatKind::kVentricularPremature};
 //     UseAsRecord(ecg);   // for the analysis of a short record
 //     EcgSignal(ecg)      // as the host delivers it
+
+inline const std::vector<int> kAllLeads = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
 
 enum class BeatKind {
   kNormal,
@@ -32,9 +35,9 @@ struct SyntheticBeat {
 struct SyntheticEcg {
   double seconds = 10.0;
   /// In the order of time.
-  std::vector<SyntheticBeat> beats;
+  std::vector<SyntheticBeat> beats = {};
   /// Numbers (1..12) of the recorded leads, e.g. {2} or {1, 2, 3}.
-  std::vector<int> leads = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
+  std::vector<int> leads = kAllLeads;
   /// Recorded leads that are 0 throughout, as if their electrode was off.
   std::vector<int> missing_leads = {};
   /// Standard deviation of the noise in microvolts: 10 is a quiet recording, 50 a bad one.
@@ -46,6 +49,10 @@ struct SyntheticEcg {
 /// Normal beats at a constant interval, the first of them after half a second and none in the last half second.
 std::vector<SyntheticBeat> RegularBeats(double seconds, double interval);
 
+/// The beats with another one in this place (from 0), or without the one there.
+std::vector<SyntheticBeat> BeatsWith(std::vector<SyntheticBeat> beats, int place, SyntheticBeat changed);
+std::vector<SyntheticBeat> BeatsWithout(std::vector<SyntheticBeat> beats, int place);
+
 /// Samples in the form in which hosts and recorders deliver them: signed 16-bit little-endian.
 std::string SampleBytes(const std::vector<std::int16_t>& samples);
 
@@ -53,8 +60,9 @@ std::string SampleBytes(const std::vector<std::int16_t>& samples);
 /// lead.
 std::string EcgSignal(const SyntheticEcg& ecg);
 
-/// Makes the ECG the record under analysis, with all leads in one pass: RecordSignal, its lengths, LeadList and the
-/// numbers of leads.
+/// Makes an ECG the record under analysis, with all leads in one pass: RecordSignal, its length, LeadList and the
+/// numbers of leads. The second form takes the signal of these leads as the host delivers it.
 void UseAsRecord(const SyntheticEcg& ecg);
+void UseAsRecord(std::string_view signal, const std::vector<int>& leads);
 
 }  // namespace ecg
