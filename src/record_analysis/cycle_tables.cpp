@@ -1,10 +1,12 @@
 #include "record_analysis/cycle_tables.h"
 
+#include <algorithm>
+
 namespace ecg {
 
 void CopyLeadForSearch(int lead, int length) {
   const LeadSignal& signal = RecordSignal[lead];
-  for (int i = 1; i <= length; ++i) LeadWorkSignal[i] = signal[i];
+  std::copy(signal.begin(), &signal[length] + 1, LeadWorkSignal.begin());
 }
 
 }  // namespace ecg

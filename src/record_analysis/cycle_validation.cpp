@@ -49,7 +49,7 @@ struct Findings {
   int Different() const { return moderate + marked; }
   int WavesAndWidths() const { return wave_points + wider + narrower; }
   /// Wide enough for a beat that starts in a ventricle.
-  bool IsWide() const { return width_count > 0 && RoundHalfEven(static_cast<double>(width_sum) / width_count) >= 25; }
+  bool IsWide() const { return RoundedMean(width_sum, width_count) >= 25; }
 };
 
 /// More than `factor` times as large or as small as usual, and different by at least `difference`.

@@ -46,7 +46,7 @@ IntervalSum SumRegularIntervals(int pass, int highest_type) {
 void RefinePassMeanRR(int pass) {
   IntervalSum regular = SumRegularIntervals(pass, kOrdinaryCycle);
   if (regular.count == 0) regular = SumRegularIntervals(pass, kMigrationCycle);
-  if (regular.count >= 2) PassMeanRR[pass] = RoundHalfEven(static_cast<double>(regular.sum) / regular.count);
+  if (regular.count >= 2) PassMeanRR[pass] = RoundedMean(regular.sum, regular.count);
 }
 
 }  // namespace ecg

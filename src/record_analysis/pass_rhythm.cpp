@@ -90,7 +90,7 @@ class PassRhythm {
       sum += interval;
       ++count;
     }
-    if (count > 3.0F * RecordTenSecondUnits) mean_ = RoundHalfEven(static_cast<double>(sum) / count);
+    if (count > 3.0F * RecordTenSecondUnits) mean_ = RoundedMean(sum, count);
   }
 
  private:

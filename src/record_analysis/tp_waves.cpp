@@ -201,7 +201,7 @@ int MeanTpSwing(int pass, int lead, int long_stretches) {
     ++count;
   }
   if (count <= 2 * RecordTenSecondUnits) return 0;
-  return RoundHalfEven(static_cast<double>(sum) / count);
+  return RoundedMean(sum, count);
 }
 
 }  // namespace ecg

@@ -51,7 +51,7 @@ int MeanAroundCentre(const std::vector<int>& intervals) {
       ++count;
     }
     if (count < 2.0F * RecordTenSecondUnits) return mean;
-    mean = RoundHalfEven(static_cast<double>(sum) / count);
+    mean = RoundedMean(sum, count);
     if (count <= 3 || tolerance <= 0.1) return mean;
   }
 }

@@ -115,7 +115,7 @@ void AverageLead(int lead) {
   if (count < MonitoringResult.AverageQrsMinAgree) return;
 
   for (int i = 1; i <= AverageQrsLength; ++i) {
-    AverageQrs[lead][i] = RoundHalfEven(static_cast<double>(sum[i]) / count);
+    AverageQrs[lead][i] = RoundedMean(sum[i], count);
   }
   Smooth(AverageQrs[lead]);
 }

@@ -35,7 +35,7 @@ std::optional<int> MeanStValue(int lead) {
     ++count;
   }
   if (count == 0) return std::nullopt;
-  return RoundHalfEven(static_cast<double>(sum) / count);
+  return RoundedMean(sum, count);
 }
 
 /// Small steps keep single disturbed beats from moving the level.
