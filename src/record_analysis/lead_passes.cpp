@@ -2,6 +2,7 @@
 
 #include "record_analysis/cycle_tables.h"
 #include "recording/processing_options.h"
+#include "recording/st_limits.h"
 
 namespace ecg {
 namespace {
@@ -11,9 +12,6 @@ using LeadOrder = Table<int, 1, kMaxLeads>;
 constexpr LeadOrder kStandardOrder{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
 constexpr LeadOrder kTwoPasses{1, 2, 3, 7, 8, 9, 4, 5, 6, 10, 11, 12};
 constexpr LeadOrder kThreePasses{1, 2, 7, 8, 3, 4, 9, 10, 5, 6, 11, 12};
-
-constexpr Table<const char*, 1, kMaxLeads> kLeadNames{"I",  "II", "III", "AVR", "AVL", "AVF",
-                                                      "V1", "V2", "V3",  "V4",  "V5",  "V6"};
 
 void SetOrder(const LeadOrder& order) {
   for (int i = 1; i <= kMaxLeads; ++i) LeadList[i] = order[i];
@@ -35,7 +33,7 @@ void SetLeadOrderByMode() {
   }
   RecordLeadCount = PassCount * LeadCount;
   RecordedLeadCount = RecordLeadCount;
-  for (int lead = 1; lead <= kMaxLeads; ++lead) String_ToByteArray(kLeadNames[lead], RecordLeadNames[lead]);
+  for (int lead = 1; lead <= kMaxLeads; ++lead) String_ToByteArray(LeadNames[lead], RecordLeadNames[lead]);
 }
 
 }  // namespace ecg

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "base/rounding.h"
+
 namespace ecg {
 namespace {
 
@@ -25,8 +27,14 @@ int FindOnFlank(int from, int direction, int extreme, int level, int side, OnTie
   return i;
 }
 
-int WidthOfWave(int left, int right, int extreme, int level, int side, OnTie on_tie) {
-  return FindOnFlank(right, -1, extreme, level, side, on_tie) - FindOnFlank(left, 1, extreme, level, side, on_tie);
+/// Width of the wave with the extreme `top`. Its flanks reach to the onset and the end of the complex, or to the
+/// opposite extreme where that lies in between.
+int MeasureWidth(const QrsExtent& qrs, int top, int opposite, int amplitude, int side, OnTie on_tie) {
+  if (amplitude == 0) return 0;
+  const int level = LeadWorkSignal[qrs.onset] + side * RoundHalfEven(0.4 * amplitude);
+  const int left = qrs.onset < opposite && opposite < top ? opposite : qrs.onset;
+  const int right = opposite > top ? opposite : qrs.end;
+  return FindOnFlank(right - 1, -1, top, level, side, on_tie) - FindOnFlank(left + 1, 1, top, level, side, on_tie);
 }
 
 }  // namespace
@@ -88,12 +96,12 @@ void SettleOnExtremes(int& peak, int& trough) {
   }
 }
 
-int WidthOfPeak(int left, int right, int peak, int level, OnTie on_tie) {
-  return WidthOfWave(left, right, peak, level, 1, on_tie);
+int MeasureRWidth(const QrsExtent& qrs, int amplitude, OnTie on_tie) {
+  return MeasureWidth(qrs, qrs.highest, qrs.lowest, amplitude, 1, on_tie);
 }
 
-int WidthOfTrough(int left, int right, int trough, int level) {
-  return WidthOfWave(left, right, trough, level, -1, OnTie::kOuter);
+int MeasureSWidth(const QrsExtent& qrs, int amplitude) {
+  return MeasureWidth(qrs, qrs.lowest, qrs.highest, amplitude, -1, OnTie::kOuter);
 }
 
 int WaveFlanks::SharpestBend() const { return std::max(std::abs(bend_before), std::abs(bend_behind)); }

@@ -43,10 +43,15 @@ void SettleOnExtremes(int& peak, int& trough);
 /// Of two samples equally near to a level: the one further out on the flank of the wave, or the one nearer to its top.
 enum class OnTie { kOuter, kInner };
 
-/// Width of a peak or trough at a level, taken between the samples of its flanks that come nearest to it. `left` and
-/// `right` lie outside the wave.
-int WidthOfPeak(int left, int right, int peak, int level, OnTie on_tie);
-int WidthOfTrough(int left, int right, int trough, int level);
+/// The samples between which the waves of a complex are measured.
+struct QrsExtent {
+  int onset, highest, lowest, end;
+};
+
+/// Width of the R or S wave of a complex at 0.4 of its amplitude, taken between the samples of its flanks that come
+/// nearest to that level; 0 when there is no such wave. The amplitude counts from the level of the onset.
+int MeasureRWidth(const QrsExtent& qrs, int amplitude, OnTie on_tie);
+int MeasureSWidth(const QrsExtent& qrs, int amplitude);
 
 /// The flanks of the larger wave of a complex, R or S.
 struct WaveFlanks {

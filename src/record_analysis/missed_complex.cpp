@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/rounding.h"
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/lead_walks.h"
 
@@ -204,15 +203,9 @@ class MissedComplexSearch {
     MissedComplexRAmplitude[lead_] = LimitedAmplitude(r_amplitude);
     MissedComplexSAmplitude[lead_] = LimitedAmplitude(s_amplitude);
 
-    const int onset_level = LeadWorkSignal[onset_];
-    if (r_amplitude > 0) {
-      const int level = onset_level + RoundHalfEven(0.4 * r_amplitude);
-      MissedComplexRWidth[lead_] = WidthOfPeak(onset_ + 1, trough_ - 1, peak_, level, OnTie::kOuter);
-    }
-    if (s_amplitude > 0) {
-      const int level = onset_level - RoundHalfEven(0.4 * s_amplitude);
-      MissedComplexSWidth[lead_] = WidthOfTrough(peak_ + 1, end_ - 1, trough_, level);
-    }
+    const QrsExtent qrs{onset_, peak_, trough_, end_};
+    if (r_amplitude > 0) MissedComplexRWidth[lead_] = MeasureRWidth(qrs, r_amplitude, OnTie::kOuter);
+    if (s_amplitude > 0) MissedComplexSWidth[lead_] = MeasureSWidth(qrs, s_amplitude);
   }
 
   const bool confirmation_;

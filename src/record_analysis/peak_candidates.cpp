@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "base/rounding.h"
 #include "record_analysis/candidate_acceptance.h"
 #include "record_analysis/candidate_shaping.h"
 #include "record_analysis/lead_walks.h"
@@ -94,30 +93,11 @@ class CandidateScan {
     RAmplitude[lead][slot] = LimitedAmplitude(r_amplitude);
     SAmplitude[lead][slot] = LimitedAmplitude(s_amplitude);
     QrsWidth[lead][slot] = complex.end - complex.onset;
-    RWidth[lead][slot] = MeasureRWidth(complex, r_amplitude);
-    SWidth[lead][slot] = MeasureSWidth(complex, s_amplitude);
+    RWidth[lead][slot] =
+        MeasureRWidth({complex.onset, highest, complex.lowest, complex.trough}, r_amplitude, OnTie::kInner);
+    SWidth[lead][slot] = MeasureSWidth({complex.onset, highest, complex.lowest, complex.end}, s_amplitude);
     CycleLeadStatus[lead][slot] = 0;
     CycleNoise[slot] = LimitedAmplitude(complex.noise);
-  }
-
-  static int MeasureRWidth(const QrsCandidate& complex, int amplitude) {
-    if (amplitude == 0) return 0;
-    const int highest = complex.highest;
-    const int lowest = complex.lowest;
-    const int level = LeadWorkSignal[complex.onset] + RoundHalfEven(0.4 * amplitude);
-    const int left = complex.onset < lowest && lowest < highest ? lowest : complex.onset;
-    const int right = lowest > highest ? lowest : complex.trough;
-    return WidthOfPeak(left + 1, right - 1, highest, level, OnTie::kInner);
-  }
-
-  static int MeasureSWidth(const QrsCandidate& complex, int amplitude) {
-    if (amplitude == 0) return 0;
-    const int highest = complex.highest;
-    const int lowest = complex.lowest;
-    const int level = LeadWorkSignal[complex.onset] - RoundHalfEven(0.4 * amplitude);
-    const int left = complex.onset < highest && highest < lowest ? highest : complex.onset;
-    const int right = highest > lowest ? highest : complex.end;
-    return WidthOfTrough(left + 1, right - 1, lowest, level);
   }
 
   /// Marks a complex that lies on a step of the baseline. The levels 160 ms before and behind it show the step.

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/rounding.h"
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/isoline.h"
 #include "record_analysis/lead_walks.h"
@@ -101,8 +100,9 @@ class LeadReexamination {
     while (end > points_.r_bottom + 1 && IsFlat(end, -1)) --end;
     QrsPointTable[kQrsOnset][lead_][cycle_] = points_.onset;
     QrsWidth[lead_][cycle_] = end - points_.onset;
-    RWidth[lead_][cycle_] = MeasureRWidth(end);
-    SWidth[lead_][cycle_] = MeasureSWidth(end);
+    const QrsExtent qrs{points_.onset, highest_, lowest_, end};
+    RWidth[lead_][cycle_] = MeasureRWidth(qrs, RAmplitude[lead_][cycle_], OnTie::kOuter);
+    SWidth[lead_][cycle_] = MeasureSWidth(qrs, SAmplitude[lead_][cycle_]);
   }
 
   /// The end of the complex without low waves: a last rise that hardly exceeds the late wave before it, or a late wave
@@ -126,24 +126,6 @@ class LeadReexamination {
   static bool IsFlat(int position, int direction) {
     return std::abs(Rise(position, position + direction)) <= 1 ||
            std::abs(Rise(position, position + 2 * direction)) <= 3;
-  }
-
-  int MeasureRWidth(int end) const {
-    const int amplitude = RAmplitude[lead_][cycle_];
-    if (amplitude == 0) return 0;
-    const int level = LeadWorkSignal[points_.onset] + RoundHalfEven(0.4 * amplitude);
-    const int left = points_.onset < lowest_ && lowest_ < highest_ ? lowest_ : points_.onset;
-    const int right = lowest_ > highest_ ? lowest_ : end;
-    return WidthOfPeak(left + 1, right - 1, highest_, level, OnTie::kOuter);
-  }
-
-  int MeasureSWidth(int end) const {
-    const int amplitude = SAmplitude[lead_][cycle_];
-    if (amplitude == 0) return 0;
-    const int level = LeadWorkSignal[points_.onset] - RoundHalfEven(0.4 * amplitude);
-    const int left = points_.onset < highest_ && highest_ < lowest_ ? highest_ : points_.onset;
-    const int right = highest_ > lowest_ ? highest_ : end;
-    return WidthOfTrough(left + 1, right - 1, lowest_, level);
   }
 
   const int pass_;

@@ -158,9 +158,6 @@ IoResult SaveRestEcg(const RestEcgBlock& block, int lead_count) {
 
 void LoadRestEcg() {
   if (FileOpenError == kRestEcgMissing) return;
-  RecordLength = kRestEcgLength;
-  WorkLength = kRestEcgLength;
-
   if (PacemakerFlag == 1 && PacingFileOpen == 1 && LoadRestStimuli() != IoResult::kOk) {
     StopWith(" Отсутствует файл Peism_pok ", kPacingMeasurementsMissing);
     return;
