@@ -65,7 +65,7 @@ class Recorded final : public RecordedData, public T {
 /// The variable starts at 0 (numbers, tables and records of them), at the value given by StartsAt, or empty (texts),
 /// and returns to that with every new recording.
 ///
-/// The header is listed in recorded_data.cpp, the one place where these declarations become definitions.
+/// The build makes one source of all headers, in which these declarations become definitions.
 #ifdef DEFINE_RECORDED_DATA
 #define RECORDED(...) ::ecg::Recorded<__VA_ARGS__>
 #else

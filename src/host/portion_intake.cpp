@@ -8,14 +8,14 @@
 #include "base/number_text.h"
 #include "host/answers.h"
 #include "monitoring/complex_window.h"
-#include "monitoring/lead_wave_slots.h"
+#include "monitoring/detection/lead_wave_slots.h"
+#include "monitoring/measurement/st_tracking.h"
 #include "recording/lead_list.h"
 #include "recording/patient_info.h"
 #include "recording/processing_options.h"
 #include "recording/raw_signal.h"
 #include "recording/recorder_constants.h"
 #include "recording/signal_window.h"
-#include "recording/st_tracking.h"
 
 namespace ecg {
 namespace {

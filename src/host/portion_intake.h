@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "monitoring/portion_driver.h"
+#include "monitoring/driver/portion_driver.h"
 
 namespace ecg {
 

@@ -13,14 +13,14 @@
 #include "recording/ini_file.h"
 #include "recording/lead_list.h"
 #include "recording/monitoring_result.h"
-#include "recording/monitoring_start.h"
 #include "recording/patient_info.h"
 #include "recording/processing_options.h"
 #include "recording/recorder_constants.h"
 #include "recording/rest_ecg.h"
 #include "recording/signal_window.h"
-#include "recording/start_pass.h"
 #include "recording/working_files.h"
+#include "start/monitoring_start.h"
+#include "start/start_pass.h"
 
 namespace ecg {
 namespace {

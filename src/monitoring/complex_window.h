@@ -3,7 +3,7 @@
 #include "base/numbers.h"
 #include "base/recorded.h"
 #include "base/table.h"
-#include "monitoring/form_match_record.h"
+#include "monitoring/forms/form_match_record.h"
 #include "monitoring/qrs_descriptor.h"
 #include "recording/lead_list.h"
 

@@ -4,7 +4,7 @@
 #include "base/recorded.h"
 #include "base/table.h"
 #include "record_analysis/cycle_landmarks.h"
-#include "record_analysis/ecg_result.h"
+#include "recording/ecg_result.h"
 #include "recording/lead_list.h"
 
 namespace ecg {

@@ -1,12 +1,12 @@
 #include "record_analysis/record_analysis.h"
 
 #include "conclusions/conclusion_codes.h"
-#include "record_analysis/build_cycles.h"
-#include "record_analysis/cycle_delineation.h"
-#include "record_analysis/ecg_result.h"
+#include "record_analysis/cycles/build_cycles.h"
+#include "record_analysis/delineation/cycle_delineation.h"
+#include "record_analysis/delineation/wave_delineation.h"
 #include "record_analysis/record_interpretation.h"
-#include "record_analysis/wave_delineation.h"
 #include "recording/conclusion_text.h"
+#include "recording/ecg_result.h"
 #include "recording/processing_options.h"
 #include "recording/text_tables.h"
 

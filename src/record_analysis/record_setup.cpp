@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "record_analysis/cycle_tables.h"
-#include "record_analysis/tp_waves.h"
+#include "record_analysis/rhythm/tp_waves.h"
 #include "recording/pacing_windows.h"
 #include "recording/processing_options.h"
 #include "recording/recorder_constants.h"

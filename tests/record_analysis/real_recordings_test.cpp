@@ -10,8 +10,8 @@
 #include <string>
 #include <vector>
 
-#include "record_analysis/build_cycles.h"
 #include "record_analysis/cycle_tables.h"
+#include "record_analysis/cycles/build_cycles.h"
 #include "record_analysis/record_setup.h"
 #include "recording/processing_options.h"
 #include "support/synthetic_ecg.h"

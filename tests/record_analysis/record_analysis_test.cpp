@@ -7,9 +7,9 @@
 
 #include "conclusions/conclusion_codes.h"
 #include "record_analysis/cycle_tables.h"
-#include "record_analysis/ecg_result.h"
 #include "record_analysis/record_setup.h"
 #include "recording/conclusion_text.h"
+#include "recording/ecg_result.h"
 #include "recording/processing_options.h"
 #include "recording/text_tables.h"
 #include "support/synthetic_ecg.h"

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "base/numbers.h"
+#include "base/recorded.h"
+#include "base/table.h"
+#include "monitoring/forms/form_match_record.h"
+#include "monitoring/qrs_descriptor.h"
+#include "recording/lead_list.h"
+
+namespace ecg {
+
+// The QRS forms that the recording has shown: form 0 is the main form, -1 the main form of the changed conduction (see
+// start_references.h), 1..13 are forms of extrasystoles.
+
+inline constexpr int kFirstForm = -1;
+inline constexpr int kLastForm = 13;
+
+/// How the values of one element of a form are distributed: ten bins of equal width, whose range follows the values.
+struct ElementHistogram {
+  Integer Count;
+  Table<Integer, 1, 10> Bins;
+  /// Smallest and largest value; both 0 = empty.
+  SmallInt Min;
+  SmallInt Max;
+  /// The bins cover Low up to, but not including, High.
+  SmallInt Low;
+  SmallInt High;
+  StartsAt<SmallInt, 1> Width;
+};
+
+/// [lead][element], leads are positions in LeadList.
+using ElementHistograms = Table<ElementHistogram, 1, kMaxLeads, 0, 15>;
+using RealDescriptorSet = Table<Single, 1, kMaxLeads, 0, 15>;
+
+/// A QRS form. Its descriptor is the mean of its complexes.
+struct FormRecord : QrsDescriptor {
+  /// Number of complexes; 0 = the form isn't in use.
+  Integer ComplexCount;
+  /// Those among them that are aberrant beats.
+  Integer AberrantCount;
+  /// 7 = the lead can be used, -1 = it can't, 0 = unknown.
+  Table<ShortInt, 1, kMaxLeads> FormLeadCodes;
+  /// Number of complexes that the lead has contributed.
+  Table<Integer, 1, kMaxLeads> LeadComplexCounts;
+  /// Unrounded means behind SetB, SetC and the QRS measure.
+  RealDescriptorSet MeanRealB;
+  RealDescriptorSet MeanRealC;
+  Single MeasureReal1;
+  /// Distributions behind the three sets.
+  ElementHistograms HistogramsA;
+  ElementHistograms HistogramsB;
+  ElementHistograms HistogramsC;
+  /// Comparison with each form.
+  Table<FormMatchRecord, kFirstForm, kLastForm> MatchRecords;
+};
+
+RECORDED(Table<FormRecord, kFirstForm, kLastForm>) FormTable;
+
+/// [main form][form]: the description halfway between the two, for complexes that lie between them.
+RECORDED(Table<QrsDescriptor, kFirstForm, 0, kFirstForm, kLastForm>) SavedFormDescriptors;
+
+// Of the forms of extrasystoles:
+
+/// The main form (0 or -1) that the form belongs to; 1 = none.
+RECORDED(Table<StartsAt<SmallInt, 1>, 1, kLastForm>) FormConductionLink;
+/// The form whose entry in SavedFormDescriptors it is like; 0 = none.
+RECORDED(Table<SmallInt, 1, kLastForm>) SavedFormLink;
+/// Number of its beats that came early.
+RECORDED(Table<Integer, 1, kLastForm>) FormPrematureCount;
+
+// Of the main forms:
+
+/// Mean height of the U wave in each lead, unrounded, by main form: the beats of the form move it.
+RECORDED(Table<Single, kFirstForm, 0, 1, kMaxLeads>) ConductionElement11Mean;
+/// 1 = the R wave of the lead is clearly lower than in the chest leads on both sides of it.
+RECORDED(Table<SmallInt, 1, kMaxLeads>) DipMarks;
+/// Number of beats in runs of three and more that show the changed conduction.
+RECORDED(Integer) ConductionBeatCount;
+
+/// Empties a form.
+void ClearForm(int form);
+
+/// Empties all forms, and with them what is known of P waves (PReferenceTable) and pacing stimuli (PTemplates).
+void ResetForms();
+
+}  // namespace ecg

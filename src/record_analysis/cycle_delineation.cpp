@@ -1,7 +1,0 @@
-#include "record_analysis/cycle_delineation.h"
-
-namespace ecg {
-
-void DelineateCycles() {}
-
-}  // namespace ecg
