@@ -1,4 +1,5 @@
 // Time and memory of the two calls that a host waits for: the start of a recording and a portion of one second.
+// They are made through the entry points and timed by the clock, with a log that is as full as after an hour's work.
 //
 //     apt-get install libbenchmark-dev
 //     cmake -S . -B build/release && cmake --build build/release --target monitoring_benchmark
@@ -8,10 +9,11 @@
 
 #include <fstream>
 #include <string>
+#include <utility>
 
-#include "host/portion_intake.h"
-#include "host/recording_start.h"
+#include "support/java_machine.h"
 #include "support/synthetic_ecg.h"
+#include "support/test_log.h"
 #include "support/working_directory.h"
 
 namespace ecg {
@@ -32,38 +34,79 @@ double ResidentMemory() {
 
 std::string Signal(double seconds) { return EcgSignal({.seconds = seconds, .beats = RegularBeats(seconds, 0.8)}); }
 
+/// A host with a working directory and a log.
+class Host {
+ public:
+  Host() {
+    for (int portion = 2601; portion <= 3600; ++portion) WriteLog("portionindex: ", std::to_string(portion));
+    full_log_ = log_.Text();
+  }
+
+  /// Hundreds of starts in a row would leave a log of nothing but their long answers, which no device has.
+  void RestoreLog() const { directory_.Write("log/monitoring.log", full_log_); }
+
+  /// These say whether the library did the work.
+  bool Initialize(const std::string& rest) {
+    const std::string answer = Take(Java_com_qel_processor_monitoring_TMONITORING_Initialize(
+        &java_, nullptr, java_.Array(directory_.Path()), java_.Array(rest)));
+    return answer.find(R"("exitcode" : "0")") != std::string::npos;
+  }
+  bool AddPortion(const std::string& portion) {
+    const std::string answer = Take(Java_com_qel_processor_monitoring_TMONITORING_AddPortion(
+        &java_, nullptr, java_.Array(portion), java_.Array(R"({"stLevel": 1})")));
+    return !answer.empty() && answer.find(R"("LOG")") == std::string::npos;
+  }
+
+ private:
+  std::string Take(jbyteArray array) {
+    std::string answer = array == nullptr ? "" : std::move(Bytes(array).bytes);
+    java_.arrays.clear();
+    return answer;
+  }
+
+  JavaMachine java_;
+  const WorkingDirectory directory_;
+  const TestLog log_{directory_};
+  std::string full_log_;
+};
+
 /// The memory that the first recording of the process takes. Signal and directory exist before.
-double MemoryOfFirstRecording(const WorkingDirectory& directory, const std::string& rest) {
+double MemoryOfFirstRecording(Host& host, const std::string& rest) {
   const double before = ResidentMemory();
-  InitializeRecording(directory.Path(), rest);
+  host.Initialize(rest);
   return ResidentMemory() - before;
 }
 
 void StartRecording(benchmark::State& state) {
-  const WorkingDirectory directory;
+  Host host;
   const std::string rest = Signal(10);
-  static const double first = MemoryOfFirstRecording(directory, rest);
+  static const double first = MemoryOfFirstRecording(host, rest);
   const double before = ResidentMemory();
-  for (auto _ : state) benchmark::DoNotOptimize(InitializeRecording(directory.Path(), rest));
+  for (auto _ : state) {
+    state.PauseTiming();
+    host.RestoreLog();
+    state.ResumeTiming();
+    if (!host.Initialize(rest)) return state.SkipWithError("the recording did not start");
+  }
   state.counters["first_adds_MB"] = first;
   state.counters["later_add_MB"] = ResidentMemory() - before;
 }
-BENCHMARK(StartRecording)->Unit(benchmark::kMillisecond);
+BENCHMARK(StartRecording)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void PortionOfOneSecond(benchmark::State& state) {
-  const WorkingDirectory directory;
+  Host host;
   const std::string signal = Signal(600);
-  InitializeRecording(directory.Path(), signal.substr(0, 10 * kBytesPerSecond));
-  const double before = ResidentMemory();
   std::size_t position = 10 * kBytesPerSecond;
+  host.Initialize(signal.substr(0, position));
+  const double before = ResidentMemory();
   for (auto _ : state) {
-    benchmark::DoNotOptimize(ReceivePortion(std::string_view(signal).substr(position, kBytesPerSecond), 10));
+    if (!host.AddPortion(signal.substr(position, kBytesPerSecond))) return state.SkipWithError("a portion failed");
     position += kBytesPerSecond;
   }
   state.counters["adds_MB"] = ResidentMemory() - before;
 }
 // As many seconds as the signal has behind the ECG at rest.
-BENCHMARK(PortionOfOneSecond)->Unit(benchmark::kMillisecond)->Iterations(590);
+BENCHMARK(PortionOfOneSecond)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(590);
 
 }  // namespace
 }  // namespace ecg

@@ -103,7 +103,7 @@ public class Replay {
 
     private static int leadsOf(Path directory) throws IOException {
         String description = Files.readString(directory.resolve("Pacient.dta"), StandardCharsets.ISO_8859_1);
-        Matcher leads = Pattern.compile("(?im)^\\s*LeadsCount\\s*=\\s*(\\d+)").matcher(description);
+        Matcher leads = Pattern.compile("(?im)^\\s*LeadsCount\\s*=\\s*\\+?(\\d+)").matcher(description);
         return leads.find() ? Integer.parseInt(leads.group(1)) : 3;
     }
 

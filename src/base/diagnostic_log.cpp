@@ -15,7 +15,6 @@ constexpr int kMaxLines = 1000;
 /// The start answer, the longest entry, takes less than 25 KB. Longer ones repeat what a broken host has sent, which
 /// may be megabytes a second.
 constexpr std::size_t kMaxLineLength = 32 * 1024;
-constexpr std::string_view kVersionMark = " monitorind ver20230410 ";
 
 /// Writes a text over what a file holds. The file is never emptied first: a crash or a full disk costs a line or two,
 /// not the log, and this is many times faster than a new file for each line. What a crash leaves of a longer old file
@@ -39,6 +38,7 @@ TMyLog::TMyLog() noexcept {
     if (LogFileName.empty()) LogFileName = std::filesystem::current_path() / "log" / "monitoring.log";
     std::error_code ignored;
     std::filesystem::create_directory(std::filesystem::path(LogFileName).parent_path(), ignored);
+    if (!IsRegularFile(LogFileName)) return;
     std::ifstream file(LogFileName);
     for (std::string line; line_count_ < kMaxLines && std::getline(file, line); ++line_count_) {
       text_ += line.substr(0, kMaxLineLength) + '\n';
@@ -80,7 +80,8 @@ void WriteLog(std::string_view message, std::string_view subject) noexcept {
     const std::time_t now = std::time(nullptr);
     std::tm local{};
     localtime_r(&now, &local);
-    ActiveLog->Add(LogTimeText(local).append(kVersionMark).append(message).append(subject));
+    std::string line = LogTimeText(local) + " monitorind ver" + std::to_string(InternalVersion()) + ' ';
+    ActiveLog->Add(line.append(message).append(subject));
   } catch (const std::exception&) {
     // Without memory for it the line is lost.
   }

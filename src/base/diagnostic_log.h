@@ -7,6 +7,9 @@
 
 namespace ecg {
 
+/// The number of the build, as every line of the log shows it. It is not the version that hosts are told.
+constexpr int InternalVersion() { return 20230410; }
+
 /// The diagnostic log: a file with one line for each entry, the newest first. It goes on from where earlier logs and
 /// earlier processes left it.
 ///

@@ -10,9 +10,11 @@ namespace ecg {
 
 // Numbers in texts, whatever the locale of the host.
 
-/// The number that a text consists of; none when there is anything else in it or when it doesn't fit the type.
+/// The number that a text consists of, with or without a sign; none when there is anything else in it or when it
+/// doesn't fit the type.
 template <class Number>
 std::optional<Number> ParseNumber(std::string_view text) {
+  if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
   Number number{};
   const char* const end = text.data() + text.size();
   const auto [stop, error] = std::from_chars(text.data(), end, number);

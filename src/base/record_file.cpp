@@ -10,16 +10,39 @@
 
 namespace ecg {
 
-IoResult BinaryFile::Open(const std::string& path) {
+bool IsRegularFile(const std::string& path) {
+  struct stat status {};
+  return stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode);
+}
+
+IoResult BinaryFile::Open(const std::string& path) { return OpenExisting(path, O_RDWR); }
+
+IoResult BinaryFile::OpenForReading(const std::string& path) { return OpenExisting(path, O_RDONLY); }
+
+IoResult BinaryFile::OpenForAppending(const std::string& path) {
+  const IoResult result = OpenExisting(path, O_WRONLY | O_APPEND | O_NOFOLLOW);
+  return result == IoResult::kNotFound ? Create(path) : result;
+}
+
+IoResult BinaryFile::OpenForUpdating(const std::string& path) {
+  const IoResult result = OpenExisting(path, O_RDWR | O_NOFOLLOW);
+  return result == IoResult::kNotFound ? Create(path) : result;
+}
+
+IoResult BinaryFile::OpenExisting(const std::string& path, int access) {
   Close();
-  descriptor_ = open(path.c_str(), O_RDWR | O_CLOEXEC);
+  struct stat status {};
+  if (stat(path.c_str(), &status) == 0 && !S_ISREG(status.st_mode)) return IoResult::kNotFound;
+  // O_NONBLOCK means nothing to a regular file. It is for a pipe that takes its place just now.
+  descriptor_ = open(path.c_str(), access | O_NONBLOCK | O_CLOEXEC);
   if (descriptor_ >= 0) return IoResult::kOk;
   return errno == ENOENT || errno == ENOTDIR ? IoResult::kNotFound : IoResult::kNotAccessible;
 }
 
 IoResult BinaryFile::Create(const std::string& path) {
   Close();
-  descriptor_ = open(path.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+  unlink(path.c_str());
+  descriptor_ = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
   return descriptor_ >= 0 ? IoResult::kOk : IoResult::kNotAccessible;
 }
 
@@ -56,6 +79,12 @@ std::int64_t BinaryFile::Size() const {
   return fstat(descriptor_, &status) == 0 ? status.st_size : 0;
 }
 
+void BinaryFile::TakePermissionsOf(const std::string& path) {
+  struct stat other {};
+  if (stat(path.c_str(), &other) != 0 || !S_ISREG(other.st_mode)) return;
+  fchmod(descriptor_, (other.st_mode & 0777U) | S_IRUSR | S_IWUSR);
+}
+
 IoResult BinaryFile::Close() {
   if (descriptor_ < 0) return IoResult::kOk;
   return close(std::exchange(descriptor_, -1)) == 0 ? IoResult::kOk : IoResult::kWriteFailed;
@@ -65,10 +94,7 @@ IoResult ReplaceFile(const std::string& path, std::string_view bytes) {
   const std::string new_path = path + ".new";
   BinaryFile file;
   IoResult result = file.Create(new_path);
-  struct stat old_file {};
-  if (result == IoResult::kOk && stat(path.c_str(), &old_file) == 0) {
-    chmod(new_path.c_str(), (old_file.st_mode & 0777U) | S_IRUSR | S_IWUSR);
-  }
+  if (result == IoResult::kOk) file.TakePermissionsOf(path);
   if (result == IoResult::kOk) result = file.Write(bytes.data(), bytes.size());
   if (result == IoResult::kOk) result = file.Close();
   if (result == IoResult::kOk && std::rename(new_path.c_str(), path.c_str()) != 0) result = IoResult::kNotAccessible;

@@ -11,11 +11,15 @@ namespace ecg {
 /// Outcome of a file operation, as IoErrorText words it for people.
 enum class IoResult : int {
   kOk = 0,
-  kNotFound = 2,       ///< there is no such file
+  kNotFound = 2,       ///< there is no such file, or something that is no regular file
   kNotAccessible = 5,  ///< there is one, but it can't be read and written
   kReadFailed = 100,   ///< also: the file ends before the record does
   kWriteFailed = 101,
 };
+
+/// Whether there is a regular file, or a link to one. Anything else counts as missing and is never opened: a named pipe
+/// would keep the host waiting for ever.
+bool IsRegularFile(const std::string& path);
 
 /// A binary file of a recording that is closed at the end of its scope. Failures are results, not exceptions.
 class BinaryFile {
@@ -27,16 +31,26 @@ class BinaryFile {
 
   /// Opens an existing file for reading and writing.
   [[nodiscard]] IoResult Open(const std::string& path);
-  /// Makes an empty file, in place of an existing one.
+  /// Opens one that needn't be writable.
+  [[nodiscard]] IoResult OpenForReading(const std::string& path);
+  /// Makes a new, empty file. Whatever had that name is removed: a link is not followed.
   [[nodiscard]] IoResult Create(const std::string& path);
+  /// Opens one for writing at its end, or makes it. A link is refused.
+  [[nodiscard]] IoResult OpenForAppending(const std::string& path);
+  /// The same for reading and writing anywhere in it.
+  [[nodiscard]] IoResult OpenForUpdating(const std::string& path);
   [[nodiscard]] IoResult Read(void* memory, std::size_t size);
   [[nodiscard]] IoResult Write(const void* memory, std::size_t size);
   [[nodiscard]] IoResult Seek(std::int64_t position);
   std::int64_t Size() const;
+  /// Lets those read and write this file who may do so with another one, if there is one.
+  void TakePermissionsOf(const std::string& path);
   /// Reports what could not be written, which a full disk may tell no earlier than here.
   IoResult Close();
 
  private:
+  IoResult OpenExisting(const std::string& path, int access);
+
   int descriptor_ = -1;
 };
 

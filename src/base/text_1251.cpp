@@ -72,4 +72,12 @@ std::string Cp1251ToUtf8(std::string_view bytes) {
   return text;
 }
 
+std::string BytesToString(std::string_view bytes, bool has_length, bool /*utf8*/) {
+  if (!has_length) return std::string(bytes);
+  if (bytes.empty()) RaiseRangeError();
+  const std::size_t length = static_cast<unsigned char>(bytes.front());
+  if (length >= bytes.size()) RaiseRangeError();
+  return std::string(bytes.substr(1, length));
+}
+
 }  // namespace ecg

@@ -15,6 +15,11 @@ namespace ecg {
 std::string Utf8ToCp1251(std::string_view text);
 std::string Cp1251ToUtf8(std::string_view bytes);
 
+/// Bytes from outside as a text. With `has_length` the first of them says how many belong to it; a count that is
+/// missing or too high raises a RangeError. `utf8` = false stands for the process's own encoding, which on Linux is
+/// UTF-8 too.
+std::string BytesToString(std::string_view bytes, bool has_length, bool utf8);
+
 /// A short text in a record: one length byte, then up to `Capacity` characters of code page 1251. What stands behind
 /// the text is not part of it.
 template <int Capacity>

@@ -9,12 +9,11 @@
 #include "recording/lead_list.h"
 #include "recording/monitoring_result.h"
 #include "recording/processing_options.h"
+#include "recording/record_signal.h"
 #include "recording/start_references.h"
 
 namespace ecg {
 namespace {
-
-constexpr double kSecondsPerSample = 0.004;
 
 /// Adds the members "name1" to "name12", one for each lead of the recorder. `text_of` gives the text for a row of the
 /// tables, 0 = the lead isn't analysed.

@@ -12,6 +12,7 @@
 #include "base/diagnostic_log.h"
 #include "base/errors.h"
 #include "base/numbers.h"
+#include "base/text_1251.h"
 #include "host/answers.h"
 #include "host/portion_intake.h"
 #include "host/recording_start.h"
@@ -43,6 +44,10 @@ std::string JByteArrayToBytes(JNIEnv* env, jbyteArray array) {
   return bytes;
 }
 
+std::string JByteArrayToText(JNIEnv* env, jbyteArray array) {
+  return BytesToString(JByteArrayToBytes(env, array), /*has_length=*/false, /*utf8=*/true);
+}
+
 /// An array for the host; null when there is nothing to say.
 jbyteArray BytesToJByteArray(JNIEnv* env, const std::string& bytes) {
   if (bytes.empty()) return nullptr;
@@ -63,7 +68,7 @@ std::string StartRecording(JNIEnv* env, jbyteArray path, jbyteArray data) {
   WriteLog("StartLogging");
   ++PortionCounter;
   // The backslash keeps a blank at the end of the name from being trimmed.
-  const std::string directory = JByteArrayToBytes(env, path) + '\\';
+  const std::string directory = JByteArrayToText(env, path) + '\\';
   WriteLog("localPath:", directory);
   const std::string signal = JByteArrayToBytes(env, data);
   WriteLog("DataSize:", std::to_string(signal.size()));
@@ -75,9 +80,12 @@ std::string StartRecording(JNIEnv* env, jbyteArray path, jbyteArray data) {
 
 std::string AddPortion(JNIEnv* env, jbyteArray portion, jbyteArray settings) {
   ++PortionCounter;
-  const int st_level = ReadStLevel(JByteArrayToBytes(env, settings));
+  const int st_level = ReadStLevel(JByteArrayToText(env, settings));
   return ReceivePortion(JByteArrayToBytes(env, portion), st_level);
 }
+
+/// The recording stays as it is until the next one starts; there is nothing to finish.
+void FinalizeSession() {}
 
 }  // namespace
 }  // namespace ecg
@@ -117,8 +125,13 @@ JNIEXPORT jbyteArray JNICALL Java_com_qel_processor_monitoring_TMONITORING_AddPo
   }
 }
 
-/// The recording stays as it is until the next one starts; there is nothing to finish.
-JNIEXPORT void JNICALL Java_com_qel_processor_monitoring_TMONITORING_Finalize(JNIEnv*, jobject) {}
+JNIEXPORT void JNICALL Java_com_qel_processor_monitoring_TMONITORING_Finalize(JNIEnv* env, jobject) {
+  try {
+    ecg::FinalizeSession();
+  } catch (const std::exception&) {
+    ecg::ThrowJavaException(env, "Ошибка финализации");
+  }
+}
 
 JNIEXPORT jbyteArray JNICALL Java_com_qel_processor_monitoring_TMONITORING_getDescription(JNIEnv* env, jobject) {
   try {

@@ -20,8 +20,6 @@
 namespace ecg {
 namespace {
 
-/// So much of the signal before the window stays readable when the window moves.
-constexpr int kKeptSamples = 1000;
 constexpr int kFramesPerAnalysis = 100;
 
 void MoveWindow() {
@@ -31,7 +29,7 @@ void MoveWindow() {
   WindowWriteIndex -= distance;
   for (auto* window : {&PortionSignalWindow, &ReceivedSignalWindow}) {
     for (WindowSignal& signal : *window) {
-      for (int i = -kKeptSamples; i <= WindowWriteIndex; ++i) signal[i] = signal[i + distance];
+      for (int i = kFirstKeptPosition; i <= WindowWriteIndex; ++i) signal[i] = signal[i + distance];
     }
   }
   WindowMovedFlag = 1;
@@ -60,7 +58,9 @@ void StoreSamples(std::string_view portion, const std::function<void()>& analyze
   for (int lead = 1; lead <= lead_count; ++lead) rows[lead] = RowOfLead(lead);
 
   int lead = 0;
-  int new_frames = 0;
+  int new_frames = HandedOnFrames;
+  HandedOnFrames = 0;
+  bool analyzed = false;
   for (std::size_t i = 0; i < RawSampleCount(portion); ++i) {
     lead = lead % lead_count + 1;
     if (lead == 1) {
@@ -75,8 +75,10 @@ void StoreSamples(std::string_view portion, const std::function<void()>& analyze
     if (lead == lead_count && ++new_frames == kFramesPerAnalysis) {
       AnalyzeNewFrames(analyze);
       new_frames = 0;
+      analyzed = true;
     }
   }
+  if (!analyzed) HandedOnFrames = new_frames;
 }
 
 }  // namespace

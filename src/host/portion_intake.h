@@ -4,12 +4,18 @@
 #include <string>
 #include <string_view>
 
+#include "base/numbers.h"
+#include "base/recorded.h"
 #include "monitoring/driver/portion_driver.h"
 
 namespace ecg {
 
 /// Number of calls that this process has had to start a recording or to take a portion; only the log shows it.
 extern int PortionCounter;
+
+/// Frames of the latest portions, when they were too few to start the analysis: the next portion counts on from there.
+/// 0 after a portion that did start it.
+RECORDED(SmallInt) HandedOnFrames;
 
 /// Reads "stLevel", the ST change in mm from which the host wants phrases, from the settings of a portion. Result: the
 /// level in tenths of a millimetre, 0 when it is unusable. Raises an Error when settings are readable, but have none.

@@ -18,6 +18,7 @@
 #include "recording/recorder_constants.h"
 #include "recording/rest_ecg.h"
 #include "recording/signal_window.h"
+#include "recording/start_references.h"
 #include "recording/working_files.h"
 #include "start/monitoring_start.h"
 #include "start/start_pass.h"
@@ -82,8 +83,7 @@ bool SaveRestEcgOf(std::string_view data) {
 /// a new file with nothing but this note would take its place and be no description at all.
 void DescribeRestEcg() {
   const std::string path = WorkDirectory + "Pacient.dta";
-  std::error_code error;
-  if (std::filesystem::exists(path, error)) IniFile(path).Write("Common", "ECGAtRestFlag", "1");
+  if (IsRegularFile(path)) IniFile(path).Write("Common", "ECGAtRestFlag", "1");
   LoadPacientInfo(WorkDirectory);
 }
 
@@ -115,8 +115,9 @@ void StartMonitoring() {
   StartSession();
   ResetPortionResults();
 
-  const int length = MonitoringResult.StartComplexLength;
-  AverageQrsPoints = length > 0 ? length : MonitoringResult.StartComplexLengthChanged;
+  const bool normal_conduction = StartConductionCode == kNormalConduction;
+  AverageQrsPoints =
+      normal_conduction ? MonitoringResult.StartComplexLength : MonitoringResult.StartComplexLengthChanged;
 }
 
 }  // namespace
@@ -127,6 +128,11 @@ std::string InitializeRecording(const std::string& path, std::string_view data) 
   WriteLog("initializePrikrovat ");
   LoadRuleBase();
 
+  // For the system a name ends at a zero byte: the names of all working files would mean one and the same other file.
+  if (path.find('\0') != std::string::npos) {
+    WriteLog("Path NOT Accepted: it has a zero byte");
+    return "";
+  }
   WorkDirectory = DirectoryOf(path);
   if (!ReadDescription() || !ReadHeader()) return "";
   SaveInitialSignal(data);

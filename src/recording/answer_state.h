@@ -28,10 +28,10 @@ bool AddConclusionPhrase(std::string_view phrase);
 
 /// Numbers of beats by what is reported of them.
 struct EventCounters {
-  Word ventricular;
-  Word class5;  ///< of the ventricular group, but without a reliable QRS form; not reported
-  Word supraventricular;
-  Word pauses;
+  Integer ventricular;
+  Integer class5;  ///< of the ventricular group, but without a reliable QRS form; not reported
+  Integer supraventricular;
+  Integer pauses;
 };
 
 /// Absolute positions of the counted beats, in the order of counting. Events beyond the last place aren't listed.

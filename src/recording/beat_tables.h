@@ -38,12 +38,24 @@ inline constexpr int kSupraventricularVariantBeat = 7;  ///< early by its interv
 inline constexpr int kEscapeBeat = 8;
 inline constexpr int kConductionBeat = 9;  ///< shows the transient change of the ventricular conduction
 inline constexpr int kParasystolicBeat = 10;
-inline constexpr int kAberrantBeat = 11;        ///< of atrial origin, but conducted like a ventricular one
-inline constexpr int kPacedBeat = 13;           ///< 14, 15, 16 and 18 are further findings next to pacing stimuli
+inline constexpr int kAberrantBeat = 11;  ///< of atrial origin, but conducted like a ventricular one
+inline constexpr int kPacedBeat = 13;
 inline constexpr int kMissedStimulusBeat = 14;  ///< a stimulus that no QRS complex followed
+inline constexpr int kUnconfirmedPacedBeat = 15;
+inline constexpr int kEarlyPacedBeat = 16;
+inline constexpr int kPseudofusionBeat = 18;  ///< a narrow complex of the patient's own that carries a stimulus
+
+// Values of BeatSubtype for the ventricular group and for pauses. That of a paced beat is its pacing state
+// (start_references.h).
+inline constexpr int kNoSubtype = 0;
+inline constexpr int kOnTWaveSubtype = 1;
+inline constexpr int kPrematureSubtype = 2;
+inline constexpr int kOverTwoSecondsSubtype = 1;
+inline constexpr int kOverThreeSecondsSubtype = 2;
 
 // Values of EctopyMarks for extrasystoles. For a beat of class 9 the mark is its ConductionCode; for classes 0, 1, 4
 // and 6 a mark only tells variants of the class apart.
+inline constexpr int kNoMark = 0;
 inline constexpr int kInterpolatedMark = 1;
 inline constexpr int kBigeminyMark = 2;
 inline constexpr int kTrigeminyMark = 3;
@@ -51,7 +63,31 @@ inline constexpr int kPairMark = 4;
 inline constexpr int kRunMark = 5;
 inline constexpr int kParoxysmMark = 6;
 inline constexpr int kMixedPairMark = 8;
+inline constexpr int kParasystoleAtrialMark = 10;  ///< a parasystolic beat and the supraventricular one next to it
+inline constexpr int kParasystolePairMark = 11;    ///< a parasystolic beat and the ventricular one next to it
 inline constexpr int kFourBeatPeriodMark = 12;
+// Values of EctopyMarks for other beats.
+inline constexpr int kPauseLikeMark = 1;        ///< a late beat whose interval is all but a pause
+inline constexpr int kSignalFaultMark = 2;      ///< an artefact at a jump of the baseline, or marked by the recorder
+inline constexpr int kConductionSignsMark = 9;  ///< a beat on time with signs of a changed conduction
+
+// Values of PauseKind; 0 = no pause.
+inline constexpr int kPauseWithAtrialWave = 1;
+inline constexpr int kPauseWithoutAtrialWave = 2;
+inline constexpr int kPauseAfterBlockedBeat = 3;
+inline constexpr int kVeryLongPause = 4;
+inline constexpr int kPacedPause = 5;
+inline constexpr int kPauseAfterEctopicBeat =
+    7;  ///< this and the next one: only after the passes over the stored beats
+inline constexpr int kPauseAtRhythmStart = 8;
+inline constexpr int kMissedStimulusPause = 9;
+
+// Values of HiddenAtrialWaveCode; 0 = none.
+inline constexpr int kHiddenRhythmWave = 1;    ///< a wave of the beat's own rhythm
+inline constexpr int kHiddenHalfwayWave = 2;   ///< in the middle between two P waves, as in a 2:1 block
+inline constexpr int kHiddenThirdwayWave = 3;  ///< at a third of the way from one P wave to the next
+inline constexpr int kHiddenInvertedWave = 4;
+inline constexpr int kHiddenPrematureWave = 5;
 
 // Values of RhythmMarks.
 inline constexpr int kNoRhythmMark = -1;  ///< the rhythm goes on
@@ -71,6 +107,10 @@ inline constexpr int kSinusArrhythmia = 12;
 
 // Values of PWaveTypes: 0 = not assigned, 1..3 = row of PReferenceTable.
 inline constexpr int kNoPWave = 8;
+
+// Values of BeatPRecurrence; 0 = not judged.
+inline constexpr int kUnlikeRecentP = 1;
+inline constexpr int kLikeRecentP = 2;
 
 // ---- Positions and intervals
 

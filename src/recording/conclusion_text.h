@@ -12,6 +12,9 @@ namespace ecg {
 /// The reports that the analysis can write. Everything goes into ONEECG, the report on one ECG.
 enum TConclFileType : int { ONEECG, DINECG, TAKTECG };
 
+/// What the reports are called as files; this library writes none of them.
+inline constexpr Table<std::string_view, ONEECG, TAKTECG> ConclFileNames{"t_zakl.txt", "t_dom.txt", "t_takt.txt"};
+
 /// Lines of each report; the last one is still being written. They stay in memory: no answer and no file contains them.
 RECORDED(Table<std::vector<std::string>, ONEECG, TAKTECG>) ConclLists;
 /// Directory to which the reports belong.

@@ -25,6 +25,9 @@ RECORDED(EcgResultRecord) EcgResult;
 /// The ECG with which the conclusion rules compare: what EcgResult was when monitoring last started.
 RECORDED(EcgResultRecord) PreviousEcgResult;
 
+/// Heart rate of the record per minute; that of the latest interval once monitoring has started.
+RECORDED(SmallInt) RecordHeartRate;
+
 /// Returns EcgResult to the values that stand for "nothing found".
 void ClearEcgResult();
 

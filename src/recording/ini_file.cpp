@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <filesystem>
-#include <fstream>
 #include <optional>
 #include <utility>
 
@@ -15,6 +13,10 @@ namespace ecg {
 namespace {
 
 constexpr std::string_view kBlanks = " \t\r\n";
+/// Some editors put it at the start of a file.
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+/// Settings take a few hundred bytes. A larger file is something else, and may not even fit into memory.
+constexpr std::int64_t kMaxFileSize = 1024 * 1024;
 
 std::string_view Trimmed(std::string_view text) {
   text.remove_suffix(text.size() - (text.find_last_not_of(kBlanks) + 1));
@@ -36,7 +38,8 @@ struct Place {
 Place Find(std::string_view text, std::string_view section, std::string_view key) {
   Place place;
   bool in_section = false;
-  for (std::size_t begin = 0; begin < text.size();) {
+  const std::size_t first_line = text.starts_with(kByteOrderMark) ? kByteOrderMark.size() : 0;
+  for (std::size_t begin = first_line; begin < text.size();) {
     const std::size_t end = std::min(text.find('\n', begin), text.size() - 1) + 1;
     const std::string_view line = Trimmed(text.substr(begin, end - begin));
     begin = end;
@@ -60,13 +63,13 @@ Place Find(std::string_view text, std::string_view section, std::string_view key
 }  // namespace
 
 IniFile::IniFile(std::string path) : path_(std::move(path)) {
-  std::error_code error;
-  if (!std::filesystem::exists(path_, error)) return;
-  const std::uintmax_t size = std::filesystem::file_size(path_, error);
-  if (!error) {
-    text_.resize(size);
-    std::ifstream file(path_, std::ios::binary);
-    if (file.read(text_.data(), static_cast<std::streamsize>(size))) return;
+  if (!IsRegularFile(path_)) return;
+  BinaryFile file;
+  if (file.OpenForReading(path_) == IoResult::kOk) {
+    const std::int64_t size = file.Size();
+    if (size > kMaxFileSize) throw Error(path_ + " is too large");
+    text_.resize(static_cast<std::size_t>(size));
+    if (file.Read(text_.data(), text_.size()) == IoResult::kOk) return;
   }
   throw Error(path_ + " can't be read");
 }

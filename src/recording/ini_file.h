@@ -9,7 +9,8 @@ namespace ecg {
 /// case, blanks around names and values don't count, and of several lines with one key the first counts.
 class IniFile {
  public:
-  /// Reads the file. One that is missing has no settings; one that can't be read raises an Error.
+  /// Reads the file. One that is missing has no settings; one that can't be read, or has more than 1 MB, raises an
+  /// Error.
   explicit IniFile(std::string path);
 
   /// The value of a key; empty when it is missing.

@@ -81,6 +81,7 @@ constexpr FractionLimit kFractionLimits[]{
 }  // namespace
 
 void SetLeadLimits(int lead_count, int amplitude_class) {
+  AmplitudeLimit1 = amplitude_class == 3 ? 0.6F : 0.3F;
   AmplitudeLimit2 = amplitude_class == 3 ? 0.7F : 0.4F;
   AmplitudeLimit3 = amplitude_class == 3 ? 0.8F : 0.6F;
   AmplitudeLimit4 = amplitude_class == 3 ? 1.0F : 0.8F;

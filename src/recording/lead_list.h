@@ -11,17 +11,27 @@ namespace ecg {
 
 inline constexpr int kMaxLeads = 12;
 inline constexpr int kLeadI = 1;
+inline constexpr int kLeadII = 2;
+inline constexpr int kLeadIII = 3;
 inline constexpr int kLeadAvr = 4;
 inline constexpr int kLeadAvl = 5;
 inline constexpr int kLeadAvf = 6;
 inline constexpr int kLeadV1 = 7;
 inline constexpr int kLeadV2 = 8;
+inline constexpr int kLeadV3 = 9;
+inline constexpr int kLeadV4 = 10;
 inline constexpr int kLeadV5 = 11;
+inline constexpr int kLeadV6 = 12;
+
+/// Names of the leads of a three-lead recorder.
+inline constexpr Table<const char*, 1, 3> ThreeLeadNames{" V2", " V5", "aVF"};
 
 /// Number of leads that the recorder delivers, 1..12, unusable ones included.
 RECORDED(Byte) RecordedLeadCount;
 /// Number of leads under analysis: the used entries of LeadList.
 RECORDED(SmallInt) LeadCount;
+/// Number of leads of a short record over all passes of its analysis.
+RECORDED(Byte) RecordLeadCount;
 /// Lead numbers in the order of the analysis; 0 = empty. Entries beyond LeadCount keep old numbers: never search the
 /// whole list.
 RECORDED(Table<SmallInt, 1, kMaxLeads>) LeadList;

@@ -46,7 +46,18 @@ extern const Table<zaklu_h, 1, kEventRules> EventRules;
 RECORDED(Table<SmallInt, 1, kEventRules>) RuleLimit;
 RECORDED(Table<SmallInt, 1, kEventRules>) RuleLimitBound;
 RECORDED(Table<Single, 1, kEventRules>) RuleMinutes;
-/// 30-second block of the latest event.
+// Values of RuleState; 0 = no event.
+inline constexpr int kRuleFired = 1;
+inline constexpr int kHiddenByEvent = 2;        ///< a rule of SuppressedBy has an event in the same pass
+inline constexpr int kHiddenByRecentEvent = 3;  ///< it had one within the last minute
+RECORDED(Table<SmallInt, 1, kEventRules>) RuleState;
+/// Absolute position of the event; 0 or less = none.
+RECORDED(Table<Integer, 1, kEventRules>) RuleEventSample;
+/// What was measured at the latest event, in the unit of the limit; for pauses, in seconds, the second table.
+RECORDED(Table<SmallInt, 1, kEventRules>) RuleValue;
+RECORDED(Table<Single, 25, 27>) RulePauseSeconds;
+/// 30-second block of the latest event. Without AlarmMode entries 1 to 15 are those of the latest line on a kind of
+/// ectopy.
 RECORDED(Table<SmallInt, 1, kEventRules>) RuleLastBlock;
 /// What the alarm line of the event says behind the text of the rule.
 RECORDED(Table<std::string, 1, kEventRules>) RuleDetail;

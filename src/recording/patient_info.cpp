@@ -1,13 +1,12 @@
 #include "recording/patient_info.h"
 
 #include <chrono>
-#include <filesystem>
-#include <fstream>
 #include <string_view>
 
 #include "base/diagnostic_log.h"
 #include "base/errors.h"
 #include "base/number_text.h"
+#include "base/record_file.h"
 #include "recording/ini_file.h"
 #include "recording/lead_list.h"
 
@@ -116,8 +115,10 @@ static_assert(sizeof(OlderDescription) == 142);
 
 void ReadOlderDescription(const std::string& path) {
   OlderDescription old;
-  std::ifstream file(path, std::ios::binary);
-  if (!file.read(reinterpret_cast<char*>(&old), sizeof old)) throw Error(path + " can't be read");
+  BinaryFile file;
+  if (file.OpenForReading(path) != IoResult::kOk || file.Read(&old, sizeof old) != IoResult::kOk) {
+    throw Error(path + " can't be read");
+  }
 
   PatientDescription& info = PacientInfo;
   info = PatientDescription();
@@ -155,8 +156,7 @@ void ReadOlderDescription(const std::string& path) {
 
 void LoadPacientInfo(const std::string& directory) {
   const std::string path = directory + "Pacient.dta";
-  std::error_code error;
-  if (std::filesystem::exists(path, error)) {
+  if (IsRegularFile(path)) {
     ReadDescription(IniFile(path));
   } else {
     WriteLog(path + " NOT FOUND");

@@ -12,6 +12,11 @@ namespace ecg {
 /// Diagnosis code (PacientInfo.kd) of a patient with a pacemaker.
 inline constexpr int kPacemakerDiagnosis = 21;
 
+/// The modes of a pacemaker, by PacientInfo.HeartPacemakerType.
+inline constexpr int kLastPacemakerMode = 10;
+inline constexpr Table<const char*, 0, kLastPacemakerMode> PacemakerModeNames{"???", "V00", "A00", "D00", "AAI", "VVI",
+                                                                              "VVT", "VAT", "VDD", "DVI", "DDD"};
+
 /// Who the patient is and how the recorder was set. The fields have the names that they have in "Pacient.dta".
 struct PatientDescription {
   // The person and the insurance; the analysis reads date of birth and sex.

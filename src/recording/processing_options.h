@@ -21,8 +21,18 @@ RECORDED(Byte) MonitoringReady;
 RECORDED(Byte) OnlineMode;
 /// Work mode of the record analysis, always 4: an analysis that fails leaves no text.
 RECORDED(Byte) WorkMode;
-/// 1 would enable the alarm defaults; always 0.
+inline constexpr int kMonitoringMode = 4;
+/// 1 = the passes over the stored beats take the recording in parts, and word a conclusion on each. No call of the host
+/// sets it, nor any of the next four.
 RECORDED(Byte) TextLogOn;
+/// 1 = their lines are alarms, by the event rules (monitoring_events.h).
+RECORDED(Byte) AlarmMode;
+/// 1 = every event gets its alarm line, also one that isn't worth an alarm by itself.
+RECORDED(Byte) QuietMode;
+/// 1 = the limit of an event rule moves on after each of its alarms.
+RECORDED(Byte) AdaptThresholds;
+/// 1 = the conclusions and the ST episodes are also kept in files.
+RECORDED(Byte) ConclusionFileFlag;
 /// 1 would keep user messages from ShowMessageStub; always 0.
 RECORDED(Byte) SilentMode;
 /// 1 would continue an earlier recording; always 0.

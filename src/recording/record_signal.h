@@ -3,11 +3,13 @@
 #include "base/numbers.h"
 #include "base/recorded.h"
 #include "base/table.h"
+#include "base/text_1251.h"
 #include "recording/lead_list.h"
 
 namespace ecg {
 
 inline constexpr int kMaxRecordSamples = 70'000;
+inline constexpr double kSecondsPerSample = 0.004;
 
 /// A sample that is missing or was blanked, in every signal of the library.
 inline constexpr int kMissingSample = -32'000;
@@ -21,5 +23,7 @@ RECORDED(Table<SmallInt, 1, kMaxLeads, 1, kMaxRecordSamples>) RecordSignal;
 RECORDED(Integer) RecordLength;
 /// RecordLength, but at least 2500: how far the windows of the analysis reach.
 RECORDED(Integer) WorkLength;
+/// Names of the leads by lead number; only SetLeadOrderByMode fills them.
+RECORDED(Table<TextBuffer<3>, 1, kMaxLeads>) RecordLeadNames;
 
 }  // namespace ecg

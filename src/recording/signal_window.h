@@ -11,11 +11,14 @@ namespace ecg {
 // analysis has come far enough, everything moves back by PortionLength, so that the window never runs full.
 //
 // Samples are tenths of a millimetre (10 microvolts), 250 a second. Positions 1..WindowWriteIndex hold the signal since
-// the latest move, positions below 1 the end of what was there before. Wherever a position is stored, -PortionLength or
-// less stands for "none".
+// the latest move, positions below 1 the end of what was there before. Wherever a position is stored, the first one of
+// the window stands for "none".
 
 inline constexpr int kFirstWindowPosition = -7'500;
 inline constexpr int kLastWindowPosition = 15'000;
+/// When the window moves, the signal from here on is kept. Complexes can stand further back, but the samples there are
+/// 0.
+inline constexpr int kFirstKeptPosition = -1'000;
 
 /// One lead of the window.
 using WindowSignal = Table<SmallInt, kFirstWindowPosition, kLastWindowPosition>;

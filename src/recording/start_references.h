@@ -37,8 +37,11 @@ inline constexpr int kTEnd = 5;
 RECORDED(Table<SmallInt, 1, 6>) WaveOffsets;
 /// Number of leads without a usable cycle.
 RECORDED(SmallInt) LeadsWithoutCycles;
-/// Direction of the P waves over all leads: 0 = undetermined, 1 = positive, 2 = negative.
+/// Direction of the P waves over all leads.
 RECORDED(SmallInt) PPolarity;
+inline constexpr int kNoPPolarity = 0;
+inline constexpr int kPositivePPolarity = 1;
+inline constexpr int kNegativePPolarity = 2;
 
 // ---- Intervals
 
@@ -53,6 +56,11 @@ RECORDED(SmallInt) PacedRR;
 /// QT as the beats show it, and as heart rate, age and sex let expect it.
 RECORDED(SmallInt) TrackedQt;
 RECORDED(SmallInt) MonitorExpectedQt;
+/// The QT that the rules of a pass reckon with: the longest of the tracked one, the expected one and that of a main
+/// form that matches. A candidate that is accepted at once leaves it as it is. Until a pass sets it, it is what
+/// AnalyzeAtrialWaves left: the QT expected (not the one measured) in the ECG at rest, in samples of 250 Hz; 0 when no
+/// lead was searched there.
+RECORDED(SmallInt) CurrentQt;
 /// Distance of the point where ST is measured from the QRS end.
 RECORDED(SmallInt) StPointOffset;
 
@@ -66,6 +74,8 @@ inline constexpr int kChangedForm = -1;
 /// The main form of the present beats, and the other one.
 RECORDED(SmallInt) CurrentForm;
 RECORDED(SmallInt) AlternateForm;
+
+inline void RenewAlternateForm() { AlternateForm = CurrentForm == kMainForm ? kChangedForm : kMainForm; }
 
 // Values of ConductionCode.
 inline constexpr int kNormalConduction = 0;
@@ -88,7 +98,14 @@ RECORDED(SmallInt) BothMainForms;
 
 // ---- Rhythm
 
-/// Chambers whose stimulation the rhythm shows: 0 = none, 1 = atrium, 2 = ventricle, 3 = both.
+// Pacing states: the chambers that are stimulated. Values of AtrialState, of PacingChamber and of the BeatSubtype of
+// paced beats.
+inline constexpr int kNoPacing = 0;
+inline constexpr int kAtrialPacing = 1;
+inline constexpr int kVentricularPacing = 2;
+inline constexpr int kDualPacing = 3;
+
+/// The pacing state that the rhythm shows.
 RECORDED(SmallInt) AtrialState;
 /// The state that the latest deviating beat proposes.
 RECORDED(SmallInt) CandidateAtrialState;

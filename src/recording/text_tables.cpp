@@ -67,6 +67,9 @@ void LoadTextTables() {
                   " и зубца Т "};
   InfarctZoneNames = {"передней",        "нижней", "передне-перегород.", "верхушечной", "боковой",
                       "высокой боковой", "задней", "передне-перегород.", "боковой_т",   "нижней_т"};
+  AdviceTexts = {"Отказ ", "Вариант нормы ", "", "", "", "", "", "", "Рекомендация по доснятию "};
+  DynamicsAdviceTexts = {"Без динамики", "Отмечается улучшение", "", "", "", "", "", ""};
+  SymptomNames = {"Отсутствуют", "Головокружение", "Слабость", "Одышка", "Боль в области сердца"};
   RuleTextFragments = {
       // 1
       " из указ. ", " кроме указ. ", " против этого ", " длит. ", " ниже ", " мм ", " лет ", " град ", " сек ",
@@ -134,13 +137,13 @@ void LoadTextTables() {
 }
 
 void ClearTextTables() {
-  Clear(AnalysisMessages, InfarctTexts, InfarctZoneNames, RuleTextFragments, ComparisonTexts, NegationTexts,
-        PresenceTexts, EcgOrderTexts, LeadScopeTexts, ParameterNames, ExtraParameterNames, CodeNames, FindingGroupNames,
-        WaveShapeNames, FlutterNames, SharpnessNames, StShapeNames, StConvexityNames, RepolarizationSyndromeNames,
-        SymmetryNames, SexNames, AxisNames, BloodPressureNames, RhythmFindingNames, RhythmSourceNames,
-        HeartPositionNames, MedicationNames, ConstitutionNames, ExtrasystolePatternNames, EctopyTimingNames,
-        EctopyOriginNames, SeverityNames, DegreeNames, ConductionDisorderNames, ConductionRatioNames, RateClassNames,
-        PacingNames);
+  Clear(AnalysisMessages, InfarctTexts, InfarctZoneNames, AdviceTexts, DynamicsAdviceTexts, SymptomNames,
+        RuleTextFragments, ComparisonTexts, NegationTexts, PresenceTexts, EcgOrderTexts, LeadScopeTexts, ParameterNames,
+        ExtraParameterNames, CodeNames, FindingGroupNames, WaveShapeNames, FlutterNames, SharpnessNames, StShapeNames,
+        StConvexityNames, RepolarizationSyndromeNames, SymmetryNames, SexNames, AxisNames, BloodPressureNames,
+        RhythmFindingNames, RhythmSourceNames, HeartPositionNames, MedicationNames, ConstitutionNames,
+        ExtrasystolePatternNames, EctopyTimingNames, EctopyOriginNames, SeverityNames, DegreeNames,
+        ConductionDisorderNames, ConductionRatioNames, RateClassNames, PacingNames);
 }
 
 }  // namespace ecg

@@ -21,6 +21,11 @@ RECORDED(TextTable<1, 100>) AnalysisMessages;
 RECORDED(TextTable<1, 15>) InfarctTexts;
 /// Regions of the heart muscle by group of a statement.
 RECORDED(TextTable<1, 10>) InfarctZoneNames;
+/// Recommendations that go with a conclusion, and verdicts on the change since an earlier ECG. Only some have a text.
+RECORDED(TextTable<0, 8>) AdviceTexts;
+RECORDED(TextTable<0, 7>) DynamicsAdviceTexts;
+/// What a patient may complain of.
+RECORDED(TextTable<0, 4>) SymptomNames;
 
 // ---- What the explanation of a rule is made of
 

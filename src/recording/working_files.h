@@ -71,8 +71,10 @@ RECORDED(Word) PacingIoCode;
 // Values of ExitCode; 0 = no failure.
 inline constexpr int kPacingMeasurementsMissing = 5;
 inline constexpr int kRestEcgUnreadable = 6;
+inline constexpr int kRecordingTooShort = 9;
 
-/// Why the ECG at rest could not be loaded. No answer reports it; above 0 it shortens the start of the session.
+/// Why the ECG at rest could not be loaded, or the recording not be analysed. No answer reports it; above 0 it shortens
+/// the start of the session.
 RECORDED(Integer) ExitCode;
 
 /// Reads HolHeader from "hol.dta".

@@ -45,5 +45,13 @@ TEST(Text1251, WhatTheCodePageLacksBecomesAQuestionMark) {
   EXPECT_EQ(Utf8ToCp1251("a\xFF\xD0"), "a??") << "no valid UTF-8";
 }
 
+TEST(BytesToString, MayStartWithALength) {
+  EXPECT_EQ(BytesToString("\3abcd", true, true), "abc");
+  EXPECT_EQ(BytesToString("\4abcd", true, true), "abcd");
+  EXPECT_EQ(BytesToString("\3abcd", false, true), "\3abcd");
+  EXPECT_THROW(BytesToString("\5abcd", true, true), RangeError);
+  EXPECT_THROW(BytesToString("", true, true), RangeError);
+}
+
 }  // namespace
 }  // namespace ecg

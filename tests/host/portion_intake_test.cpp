@@ -49,6 +49,7 @@ TEST(ReadStLevel, GivesTenthsOfAMillimetre) {
     int expected;
   } cases[] = {
       {R"({"stLevel": 0.6})", 6},     {R"({"stLevel": "1.5"})", 15},
+      {R"({"stLevel": "+1.5"})", 15}, {R"({"stLevel": "+-0.5"})", 0},
       {R"({"stLevel": 1})", 10},      {R"({"stLevel": 25.59})", 255},
       {R"({"stLevel": 25.6})", 0},    {R"({"stLevel": -1})", 0},
       {R"({"stLevel": "null"})", 0},  {R"({"stLevel": "0.6mm"})", 0},
@@ -96,6 +97,15 @@ TEST_F(PortionIntake, AnalysesEveryHundredFramesOfACall) {
   EXPECT_EQ(analyses_, 7);
   TakeFrames(99);
   EXPECT_EQ(analyses_, 7);
+}
+
+TEST_F(PortionIntake, ShortPortionsAddUpToAnAnalysis) {
+  for (int i = 0; i < 7; ++i) TakeFrames(25);
+  EXPECT_EQ(analyses_, 1);
+  TakeFrames(90);
+  EXPECT_EQ(analyses_, 2);
+  TakeFrames(99);
+  EXPECT_EQ(analyses_, 2) << "a call with an analysis hands nothing on";
 }
 
 TEST_F(PortionIntake, CatchesUpWithWaitingComplexes) {

@@ -1,6 +1,7 @@
 #include "host/recording_start.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <functional>
@@ -52,6 +53,7 @@ TEST_F(RecordingStart, PreparesTheMonitoring) {
     if (recording == 2) directory_.Remove("Tmhn.dta");  // no recorder needs to leave the old trends
     const std::string answer = Start();
     EXPECT_TRUE(answer.starts_with(R"({ "mainParameters" : { "exitcode" : "0", "heartRate" : "75")")) << answer;
+    EXPECT_TRUE(std::regex_search(answer, std::regex(R"("AverageQRSlength" : "1\d\d")"))) << answer;
     EXPECT_EQ(MonitoringReady, 1);
     EXPECT_EQ(OnlineMode, 2);
     EXPECT_EQ(WindowNumber, 1);
@@ -76,6 +78,40 @@ TEST_F(RecordingStart, FindsTheDirectoryAsHostsWriteIt) {
   }
 }
 
+TEST_F(RecordingStart, RefusesAPathWithAZeroByte) {
+  const std::string description = directory_.Read("Pacient.dta") + std::string(2000, '\n');  // also passes for a header
+  directory_.Write("other", description);
+  EXPECT_EQ(InitializeRecording(directory_.Path() + "other" + '\0' + '\\', RestSignal()), "");
+  EXPECT_EQ(directory_.Read("other"), description);
+  EXPECT_TRUE(Log().ends_with("zero byte|")) << Log();
+}
+
+TEST_F(RecordingStart, FollowsNoLinkInThePlaceOfATemporaryFile) {
+  directory_.Write("other", "precious");
+  for (const char* name : {"ms.dta.new", "Tven.dta.new", "Pacient.dta.new"}) {
+    std::filesystem::create_symlink("other", directory_.Path() + name);
+  }
+  EXPECT_NE(Start(), "");
+  EXPECT_EQ(directory_.Read("other"), "precious");
+  EXPECT_EQ(directory_.Read("ms.dta"), RestSignal());
+}
+
+TEST_F(RecordingStart, TakesANamedPipeForAMissingFile) {
+  const auto start_without = [](const std::string& name, bool leave_pipe) {
+    const WorkingDirectory directory;
+    if (name == "dan.dta") directory.Remove("Pacient.dta");
+    std::filesystem::create_directory(directory.Path() + "log");
+    directory.Remove(name);
+    if (leave_pipe && mkfifo((directory.Path() + name).c_str(), 0600) != 0) ADD_FAILURE() << "no pipe";
+    const TestLog log(directory);
+    return InitializeRecording(directory.Path(), RestSignal());
+  };
+  for (const char* name :
+       {"Pacient.dta", "dan.dta", "hol.dta", "uid.dta", "xotv.dta", "Tven.dta", "ms.dta.new", "log/monitoring.log"}) {
+    EXPECT_EQ(start_without(name, true), start_without(name, false)) << name;
+  }
+}
+
 TEST_F(RecordingStart, TakesTheLeadsFromTheDescriptionNotFromTheHeader) {
   WriteRecorderFiles(directory_.Path(), 3);
   std::string header = RandomBytes(1610);
@@ -93,7 +129,8 @@ TEST_F(RecordingStart, TakesTheLeadsFromTheDescriptionNotFromTheHeader) {
 }
 
 TEST_F(RecordingStart, TellsTheLogHowFarItCame) {
-  const std::string begin = "initializePrikrovat |Path2:" + std::filesystem::current_path().string() + "/us/|Usloaded|";
+  const std::string begin =
+      "initializePrikrovat |Path2:" + std::filesystem::current_path().string() + "/us/|us0.dta NOT loaded|Usloaded|";
   Start();
   EXPECT_EQ(Log(), begin + "PacientInfoLoaded|HolDtaLoaded|ECGAtRestSaved|");
 }
@@ -104,8 +141,7 @@ TEST_F(RecordingStart, GivesNoAnswerWithoutDescriptionHeaderOrRestEcg) {
     std::string last_message;
   };
   const Case cases[] = {
-      {[this] { std::filesystem::create_symlink("/dev/full", directory_.Path() + "Tven.dta.new"); },  // a full disk
-       "ECGAtRest NOT Saved|"},
+      {[this] { std::filesystem::create_directory(directory_.Path() + "Tven.dta.new"); }, "ECGAtRest NOT Saved|"},
       {[this] { directory_.Remove("hol.dta"); }, "HolDta NOT Loaded|"},
       {[this] { directory_.Remove("Pacient.dta"); }, "PacientInfo NOT Loaded path:" + directory_.Path() + "|"},
   };

@@ -30,6 +30,7 @@ TEST_F(IniFileTest, ReadsValues) {
       "text=a = b;\r\n"
       "half=3x\r\n"
       "negative=-5\r\n"
+      "positive=+5\r\n"
       "huge=99999999999\r\n"
       "empty=\r\n"
       "no value\r\n"
@@ -45,7 +46,7 @@ TEST_F(IniFileTest, ReadsValues) {
       {"Common", "Number", "3", 3},     {"Common", "Text", "a = b;", 42}, {"Common", "Half", "3x", 42},
       {"Common", "Negative", "-5", -5}, {"Common", "Empty", "", 42},      {"Common", "Huge", "99999999999", 42},
       {"Common", "No value", "", 42},   {"Common", "Last", "", 42},       {"OTHER", "last", "7", 7},
-      {"Missing", "Number", "", 42},
+      {"Missing", "Number", "", 42},    {"Common", "Positive", "+5", 5},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(file.Text(c.section, c.key), c.text) << c.key;
@@ -64,6 +65,7 @@ TEST_F(IniFileTest, WritesOneLine) {
       {"[A]\r\n\xFF = \r\n Flag = 0 ;\r\nFlag=0", "[A]\r\n\xFF = \r\n Flag = 1\r\nFlag=0"},
       {"[A]\nflag=\n", "[A]\nflag=1\n"},
       {"[A]\r\nx=1\r\n\r\n[B]\r\nFlag=0\r\n", "[A]\r\nx=1\r\nFlag=1\r\n\r\n[B]\r\nFlag=0\r\n"},
+      {"\xEF\xBB\xBF[A]\nFlag=0\n", "\xEF\xBB\xBF[A]\nFlag=1\n"},  // a byte-order mark
       {"[A]", "[A]\nFlag=1\n"},
       {"[B]\nx=1", "[B]\nx=1\n[A]\nFlag=1\n"},
       {"", "[A]\nFlag=1\n"},
@@ -85,9 +87,12 @@ TEST_F(IniFileTest, KeepsTheOldFileWhenTheNewOneFails) {
   EXPECT_EQ(file.Text("A", "Flag"), "0");
 }
 
-TEST_F(IniFileTest, TellsAMissingFileFromAnUnreadableOne) {
+TEST_F(IniFileTest, TellsAMissingFileFromOneThatIsTooLarge) {
   EXPECT_EQ(IniFile(directory_.Path() + "missing.ini").Text("A", "Flag"), "");
-  EXPECT_THROW(IniFile(directory_.Path()), Error);
+  std::string text = "[A]\nFlag=1\n";
+  text.resize(1024 * 1024, ';');
+  EXPECT_EQ(Open(text).Text("A", "Flag"), "1");
+  EXPECT_THROW(Open(text + ';'), Error);
 }
 
 }  // namespace

@@ -1,11 +1,12 @@
 #include "recording/rest_ecg.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <algorithm>
+#include <csignal>
 #include <cstdint>
 #include <cstdlib>
-#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -138,8 +139,17 @@ TEST_F(RestEcg, MissingOrShortFilesStopTheAnalysis) {
 TEST_F(RestEcg, AFullDiskLeavesNoHalfFile) {
   StartWith(12);
   directory_.Write("Tven.dta", "old");
-  std::filesystem::create_symlink("/dev/full", directory_.Path() + "Tven.dta.new");
-  EXPECT_EQ(SaveRestEcg({}, 12), IoResult::kWriteFailed);
+
+  rlimit usual{};
+  getrlimit(RLIMIT_FSIZE, &usual);
+  const rlimit little_room{.rlim_cur = 1000, .rlim_max = usual.rlim_max};
+  const auto usual_handler = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &little_room);
+  const IoResult result = SaveRestEcg({}, 12);
+  setrlimit(RLIMIT_FSIZE, &usual);
+  std::signal(SIGXFSZ, usual_handler);
+
+  EXPECT_EQ(result, IoResult::kWriteFailed);
   EXPECT_EQ(directory_.Read("Tven.dta"), "old");
   EXPECT_FALSE(directory_.Has("Tven.dta.new"));
 }

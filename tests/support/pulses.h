@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdlib>
 #include <vector>
@@ -40,7 +41,7 @@ inline void DrawLines(LeadSignal& signal, const std::vector<Corner>& corners) {
   for (std::size_t k = 1; k < corners.size(); ++k) {
     const auto [from, start] = corners[k - 1];
     const auto [to, end] = corners[k];
-    for (int i = from; i <= to; ++i) signal[i] = start + (end - start) * (i - from) / (to - from);
+    for (int i = from; i <= to; ++i) signal[i] = start + (end - start) * (i - from) / std::max(to - from, 1);
   }
 }
 

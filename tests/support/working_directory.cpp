@@ -15,9 +15,11 @@ namespace ecg {
 namespace {
 
 constexpr std::string_view kCommonSection = "[Common]\r\n";
+constexpr std::string_view kPersonSection = "[Police]\r\n";
 
 /// Days since 30 December 1899.
 constexpr double kRecordingDate = 45'000.4;  // 15 March 2023
+constexpr int kRecordingYear = 2023;
 
 void WriteBytes(const std::string& path, std::string_view bytes) {
   if (ReplaceFile(path, bytes) != IoResult::kOk) throw std::runtime_error("can't write " + path);
@@ -29,9 +31,11 @@ std::string BytesOf(const T& value) {
 }
 
 std::string Description(int lead_count) {
-  return std::string(kCommonSection) + "LeadsCount=" + std::to_string(lead_count) +
-         "\r\nRegistratorType=11\r\n"
-         "[Police]\r\nFam=Иванов\r\nBirthDate=07.11.1955\r\nGender=1\r\n";
+  std::string text(kCommonSection);
+  text += "LeadsCount=" + std::to_string(lead_count) + "\r\nRegistratorType=11\r\n";
+  text += kPersonSection;
+  text += "Fam=Иванов\r\nBirthDate=07.11.1955\r\nGender=1\r\n";
+  return text;
 }
 
 std::string Header(int lead_count) {
@@ -40,6 +44,13 @@ std::string Header(int lead_count) {
   header.HeaderLeadCount = lead_count;
   header.SingleLead = 2;
   return BytesOf(header);
+}
+
+/// Puts a line at the top of a section of the description.
+void AddLine(const WorkingDirectory& directory, std::string_view section, std::string_view line) {
+  std::string description = directory.Read("Pacient.dta");
+  description.insert(description.find(section) + section.size(), std::string(line) + "\r\n");
+  directory.Write("Pacient.dta", description);
 }
 
 }  // namespace
@@ -76,10 +87,12 @@ void WorkingDirectory::Write(std::string_view name, std::string_view bytes) cons
 
 void WorkingDirectory::Remove(std::string_view name) const { std::filesystem::remove(path_ + std::string(name)); }
 
-void WorkingDirectory::Describe(std::string_view line) const {
-  std::string description = Read("Pacient.dta");
-  description.insert(kCommonSection.size(), std::string(line) + "\r\n");
-  Write("Pacient.dta", description);
+void WorkingDirectory::Describe(std::string_view line) const { AddLine(*this, kCommonSection, line); }
+
+void WorkingDirectory::DescribeSex(bool male) const { AddLine(*this, kPersonSection, male ? "Gender=1" : "Gender=0"); }
+
+void WorkingDirectory::DescribeAge(int years) const {
+  AddLine(*this, kPersonSection, "BirthDate=01.01." + std::to_string(kRecordingYear - years));
 }
 
 std::string RandomBytes(std::size_t size, unsigned seed) {

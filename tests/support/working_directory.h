@@ -27,6 +27,9 @@ class WorkingDirectory {
   void Remove(std::string_view name) const;
   /// Adds a line to section "Common" of the description, before the other lines: it wins over a later one.
   void Describe(std::string_view line) const;
+  /// Change the patient of the description.
+  void DescribeSex(bool male) const;
+  void DescribeAge(int years) const;
 
  private:
   std::string path_;

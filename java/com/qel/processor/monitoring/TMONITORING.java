@@ -24,7 +24,7 @@ public class TMONITORING {
     /**
      * Adds new signal and returns the state of the recording.
      *
-     * @param portion at least 100 moments; a second or a few at a time
+     * @param portion whole moments, best a second or a few at a time; the analysis runs after every 100 of them
      * @param settings a JSON object (UTF-8) with the number "stLevel": the ST change in millimetres to report
      * @return a JSON object (UTF-8) with heart rate, intervals, counts, ST levels and conclusions; with a member "LOG"
      *     (Base64) when the portion could not be processed
