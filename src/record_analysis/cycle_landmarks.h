@@ -68,6 +68,11 @@ RECORDED(Table<Integer, 1, kLandmarks, 1, kMaxPasses, 1, kMaxCycles>) CyclePoint
 /// Samples from CycleQrsOnset to the J point, 0 = one of them is missing.
 RECORDED(Table<SmallInt, 1, kMaxPasses, 1, kMaxCycles>) CycleQrsDuration;
 
+/// An ordinary cycle that was delineated: such cycles tell what is typical of the record.
+inline bool IsOrdinaryWithOnset(int pass, int cycle) {
+  return CycleType[pass][cycle] == kOrdinaryCycle && CycleQrsOnset[pass][cycle] > 0;
+}
+
 /// Number of cycles that the start of the monitoring learns from: those of the first pass, 0 = the record could not be
 /// delineated.
 RECORDED(SmallInt) RecordCycleCount;

@@ -79,8 +79,10 @@ RECORDED(Table<SmallInt, 1, kMaxLeads, 1, kMaxCycles>) CycleLandmark19Level;
 // The stimuli of a cycle in the tables below.
 inline constexpr int kAtrialStimulus = 1;
 inline constexpr int kVentricularStimulus = 2;
+inline constexpr int kBothStimuli = 3;  ///< only in CyclePacingKind
 
-/// 0 = no stimulus, kAtrialStimulus, kVentricularStimulus, 3 = both. The other tables only count where it says so.
+/// 0 = no stimulus, kAtrialStimulus, kVentricularStimulus or kBothStimuli. The other tables only count where it says
+/// so.
 RECORDED(Table<Byte, 1, kMaxCycles, 1, kMaxLeads>) CyclePacingKind;
 /// CyclePacingValues[cycle][lead][stimulus][phase]: signed amplitudes of the phases of the stimulus, 0 = no such phase.
 RECORDED(Table<SmallInt, 1, kMaxCycles, 1, kMaxLeads, 1, 2, 1, 3>) CyclePacingValues;

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <span>
+
 #include "base/numbers.h"
 #include "base/recorded.h"
 #include "base/table.h"
+#include "recording/ecg_result.h"
 #include "recording/lead_list.h"
 #include "recording/record_signal.h"
 
@@ -24,8 +27,6 @@ inline constexpr int EdgeMargin = 20;
 
 /// Number of passes of the analysis, 1 in practice.
 RECORDED(SmallInt) PassCount;
-/// Number of leads of the record over all passes.
-RECORDED(Byte) RecordLeadCount;
 
 // ---- Cycles of a pass
 
@@ -68,6 +69,7 @@ RECORDED(Table<SmallInt, 1, kMaxCycles>) CycleNoise;
 // The points of a QRS complex in a lead. 2 to 4 lie between onset and R peak, 6 to 8 between R peak and end; 2, 4, 6
 // and 8 are troughs, 3 and 7 are peaks.
 inline constexpr int kQrsOnset = 1;
+inline constexpr int kFootOfRise = 2;  ///< where the first rising limb starts
 inline constexpr int kRPeak = 5;
 inline constexpr int kTroughAfterR = 6;
 inline constexpr int kQrsEnd = 9;
@@ -128,8 +130,7 @@ RECORDED(SmallInt) RecordMeanRR;
 RECORDED(SmallInt) InitialMeanRR;
 /// Mean of the intervals between two neighbouring ordinary cycles; 0 = there are none.
 RECORDED(Integer) RegularMeanRR;
-/// Heart rates per minute. RecordHeartRate is that of the latest interval once monitoring has started.
-RECORDED(SmallInt) RecordHeartRate;
+/// Heart rate per minute of InitialMeanRR; RecordHeartRate is that of RecordMeanRR.
 RECORDED(SmallInt) InitialHeartRate;
 /// Extremes of the heart rate per minute; while the cycles are being built, the longest and the shortest interval.
 RECORDED(SmallInt) LowestHeartRate;
@@ -159,5 +160,16 @@ inline float RatioToMean(int interval) { return static_cast<float>(interval / st
 
 /// The i-th lead (1..LeadCount) of a pass.
 inline int LeadOfPass(int pass, int i) { return LeadList[(pass - 1) * LeadCount + i]; }
+
+/// Entries first..last of LeadList, for a loop over their lead numbers.
+inline std::span<const SmallInt> ListedLeads(int first, int last) {
+  if (last < first) return {};
+  return {&LeadList[first], &LeadList[last] + 1};
+}
+/// The leads of a pass, and those of all passes.
+inline std::span<const SmallInt> LeadsOfPass(int pass) {
+  return ListedLeads((pass - 1) * LeadCount + 1, pass * LeadCount);
+}
+inline std::span<const SmallInt> LeadsOfRecord() { return ListedLeads(1, RecordLeadCount); }
 
 }  // namespace ecg

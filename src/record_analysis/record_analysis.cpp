@@ -24,8 +24,6 @@ void RunStages() {
 }  // namespace
 
 void AnalyzeRecord() {
-  constexpr int kMonitoringMode = 4;
-
   TConclLogger::ConclMarkOne(ONEECG);
   AbortFlag = 0;
   ClearEcgResult();

@@ -37,7 +37,7 @@ RECORDED(SmallInt) AtrialWaveLimit3;
 
 // ---- The patient, as far as the analysis asks
 
-/// Nothing fills these members but StatementCodeText: they read as "not given". The patient's age in years is
+/// Nothing fills these members: they read as "not given". The patient's age in years is
 /// PatientAge, the sex PacientInfo.Gender.
 struct EcgPatientRecord {
   SmallInt Age;               ///< 0..90, 0 = not given
@@ -48,7 +48,6 @@ struct EcgPatientRecord {
   SmallInt DiagnosisCode2;
   SmallInt Constitution;  ///< 0..2
   SmallInt MedicationCode;
-  TString100 StatementCodeText;  ///< short codes of the chosen conclusion statements
 };
 RECORDED(EcgPatientRecord) EcgPatientData;
 /// Two further diagnosis codes.

@@ -1,55 +1,56 @@
+#include "support/real_recordings.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <map>
-#include <sstream>
 #include <string>
 #include <vector>
 
+#include "base/rounding.h"
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/cycles/build_cycles.h"
 #include "record_analysis/record_setup.h"
 #include "recording/processing_options.h"
+#include "support/stored_results.h"
 #include "support/synthetic_ecg.h"
 
 namespace ecg {
 namespace {
 
-// Resting ECGs whose waves cardiologists have marked. They belong to others and lie beside the project, not in it.
-const std::filesystem::path kRecordings =
-    std::filesystem::path(__FILE__).parent_path() / "../../../shared/recordings/rest";
+class RealRecordings : public testing::Test {
+ protected:
+  void SetUp() override {
+    if (!std::filesystem::exists(folder_)) GTEST_SKIP() << "no recordings beside the project";
+  }
+
+  const std::filesystem::path folder_ = RecordingsFolder("rest");
+};
+
+/// Runs the first stage alone, which later stages therefore can't disturb, on some of the twelve leads.
+void BuildCyclesOf(const RealRecording& recording, const std::vector<int>& leads = kAllLeads) {
+  ResetRecordedData();
+  UseAsRecord(WithLeads(recording, leads).signal, leads);
+  WorkMode = 4;
+  SetupRecordAnalysis();
+  BuildCycles();
+}
 
 /// Marked R peaks of all leads together, by record.
-std::map<std::string, std::vector<int>> ReadMarkedPeaks() {
+std::map<std::string, std::vector<int>> ReadMarkedPeaks(const std::filesystem::path& folder) {
   std::map<std::string, std::vector<int>> peaks;
-  std::ifstream file(kRecordings / "waves.csv");
-  for (std::string line; std::getline(file, line);) {
-    std::istringstream fields(line);
-    std::string record, lead, wave, onset, peak;
-    for (std::string* field : {&record, &lead, &wave, &onset, &peak}) std::getline(fields, *field, ',');
-    if (wave == "QRS" && !peak.empty()) peaks[record].push_back(std::stoi(peak) + 1);
+  for (CsvRow& row : ReadCsv(folder / "waves.csv")) {
+    if (row["wave"] == "QRS" && !row["peak"].empty()) peaks[row["record"]].push_back(std::stoi(row["peak"]) + 1);
   }
   return peaks;
 }
 
-void UseRecording(const std::string& name) {
-  std::ifstream file(kRecordings / (name + ".ecg"), std::ios::binary);
-  ResetRecordedData();
-  UseAsRecord(std::string(std::istreambuf_iterator<char>(file), {}), kAllLeads);
-  WorkMode = 4;
-}
-
-TEST(RealRecordings, HaveACycleAtEveryMarkedBeatAndNoOther) {
-  if (!std::filesystem::exists(kRecordings)) GTEST_SKIP() << "no recordings beside the project";
+TEST_F(RealRecordings, HaveACycleAtEveryMarkedBeatAndNoOther) {
   constexpr int kTolerance = 25;  // samples
-  for (const auto& [record, marked] : ReadMarkedPeaks()) {
-    UseRecording(record);
-    SetupRecordAnalysis();
-    BuildCycles();
+  for (const auto& [record, marked] : ReadMarkedPeaks(folder_)) {
+    BuildCyclesOf(ReadRecording(folder_ / (record + ".ecg")));
 
     std::vector<int> found;  // middle of each complex
     for (int cycle = 1; cycle <= Cikl[1]; ++cycle) {
@@ -66,6 +67,66 @@ TEST(RealRecordings, HaveACycleAtEveryMarkedBeatAndNoOther) {
       EXPECT_TRUE(has_near(marked, peak)) << record << " has no beat at " << peak;
     }
   }
+}
+
+/// Adds the entries of all cycles from tables that have a row for each pass (row 1) or for each lead.
+void AddCycles(Fingerprint& fingerprint, int row, const auto&... tables) {
+  for (int cycle = 1; cycle <= Cikl[1]; ++cycle) (fingerprint.Add(tables[row][cycle]), ...);
+}
+
+std::string FingerprintOfLeads(const auto&... tables) {
+  Fingerprint fingerprint;
+  for (int lead = 1; lead <= kMaxLeads; ++lead) AddCycles(fingerprint, lead, tables...);
+  return fingerprint.Text();
+}
+
+std::string RhythmFingerprint() {
+  Fingerprint fingerprint;
+  AddCycles(fingerprint, 1, RRInterval, RRPatternCode, CycleType, CommonQrsOnset, CommonQrsEnd);
+  return fingerprint.Text();
+}
+
+std::string QrsPointsFingerprint() {
+  Fingerprint fingerprint;
+  for (const auto& point : QrsPointTable) fingerprint.Add(FingerprintOfLeads(point));
+  return fingerprint.Text();
+}
+
+void AddCycleColumns(StoredResults& results) {
+  std::string types;  // a digit for each cycle
+  int widths = 0;
+  for (int cycle = 1; cycle <= Cikl[1]; ++cycle) {
+    types += std::to_string(CycleType[1][cycle]);
+    widths += CommonQrsEnd[1][cycle] - CommonQrsOnset[1][cycle];
+  }
+  results.Add("heart_rate", RecordHeartRate);
+  results.Add("qrs_ms", RoundedMean(4 * widths, Cikl[1]));
+  results.Add("cycle_types", types);
+  results.Add("rhythm", RhythmFingerprint());
+  results.Add("qrs_points", QrsPointsFingerprint());
+  results.Add("qrs_measures",
+              FingerprintOfLeads(CycleLeadStatus, QrsAmplitude, RAmplitude, SAmplitude, QrsWidth, RWidth, SWidth));
+  results.Add("isolines", FingerprintOfLeads(IsolinePoint, IsolineLength, IsolineSlope));
+}
+
+TEST_F(RealRecordings, GiveTheStoredCycles) {
+  // Recorders with few leads have rules of their own.
+  const std::map<std::string, std::vector<int>> few_leads = {{"one_lead", {2}}, {"three_leads", {2, 8, 11}}};
+
+  StoredResults results("rest_cycles");
+  for (const std::filesystem::path& path : ListRecordings(folder_)) {
+    const RealRecording recording = ReadRecording(path);
+    results.AddRecord(recording.name);
+    BuildCyclesOf(recording);
+    AddCycleColumns(results);
+    for (const auto& [column, leads] : few_leads) {
+      BuildCyclesOf(recording, leads);
+      Fingerprint fingerprint;
+      fingerprint.Add(RhythmFingerprint() + QrsPointsFingerprint());
+      results.Add(column, fingerprint.Text());
+    }
+  }
+  EXPECT_EQ(results.Differences(), "");
 }
 
 }  // namespace

@@ -24,6 +24,9 @@ inline constexpr int kPreExcitationCycle = 9;
 inline constexpr int kShortPqCycle = 10;  ///< the PQ is too short for a conducted beat; graded as ventricular
 inline constexpr int kUnclearFormCycle = 11;
 
+/// Whether cycles of this CycleType count as ventricular extrasystoles.
+inline bool IsVentricularType(int type) { return type == kOtherFormCycle || type == kShortPqCycle; }
+
 // ---- Forms
 
 /// 1 = a cycle of another form keeps to the QRS and T of the representative cycles after all. The other cycles have no
@@ -66,6 +69,31 @@ struct ExtrasystolePattern {
     kBigeminy = 4,
     kPair = 5,
     kSeveral = 6,  ///< without a pattern
+  };
+};
+
+/// Values of EcgRecordCode::kSupraventricularOrigin, kVentricularOrigin and kAberrantOrigin; 1 = nothing to note.
+struct EctopyOrigin {
+  enum : int {
+    kSeveralPlaces = 2,  ///< the intervals before the extrasystoles vary
+    kDoubtfulParasystole = 3,
+    kParasystole = 4,  ///< they keep to a beat of their own
+  };
+};
+/// Values of kSupraventricularTiming, kVentricularTiming and kAberrantTiming.
+struct EctopyTiming {
+  enum : int {
+    kEarly = 2,
+    kPOnT = 3,
+    kInterpolated = 4,  ///< between two beats that keep their interval
+  };
+};
+/// Values of kEscapeBeats, kSupraventricularEscape, kVentricularEscape and kAberrantEscape.
+struct EscapeBeats {
+  enum : int {
+    kSingle = 2,
+    kPair = 3,
+    kAfterLongPause = 4,
   };
 };
 

@@ -48,6 +48,11 @@ struct Findings {
 
   int Different() const { return moderate + marked; }
   int WavesAndWidths() const { return wave_points + wider + narrower; }
+  int AllPoints() const { return amplitude_points + WavesAndWidths(); }
+  /// More than one lead's slight deviation.
+  bool IsNoticeable() const { return marked > 0 || moderate >= 2; }
+  /// Whether the whole complex, or its R and S waves, have more points than this.
+  bool HeightsDeviate(int points) const { return amplitude_points > points || wave_points > points; }
   /// Wide enough for a beat that starts in a ventricle.
   bool IsWide() const { return RoundedMean(width_sum, width_count) >= 25; }
 };
@@ -199,8 +204,7 @@ class CycleValidation {
     const bool has_layout =
         LeadCount == 4 && LeadList[2] == kLeadAvf && LeadList[3] == kLeadV2 && LeadList[4] == kLeadV5;
     if (!has_layout || before_ + after_ >= 1.5 * RecordMeanRR || before_ >= 0.9 * RecordMeanRR) return false;
-    return (found_.marked > 0 || found_.moderate >= 2) &&
-           (found_.amplitude_points > LeadLimit1 || found_.wave_points > LeadLimit1 || found_.wider > 0);
+    return found_.IsNoticeable() && (found_.HeightsDeviate(LeadLimit1) || found_.wider > 0);
   }
 
   bool HasOtherForm() const {
@@ -208,23 +212,39 @@ class CycleValidation {
     return HasOtherFormInFewLeads() || (LeadCount == 1 && HasOtherFormInSingleLead());
   }
 
+  /// A beat that takes another way through the ventricles changes in many leads at once, in its width and in its
+  /// heights. A loose electrode or a deep breath does only some of that.
   bool HasOtherFormInManyLeads() const {
-    const int all_points = found_.amplitude_points + found_.WavesAndWidths();
-    return (premature_ || found_.marked_chest > 1 || LeadCount == 6) &&
-           (found_.marked_chest > 0 && found_.marked > 1 && found_.Different() > 2) &&
-           (found_.wider > 1 || (found_.marked > 0.5 * LeadCount && (premature_ || found_.IsWide()))) &&
-           (found_.amplitude_points > 3 || found_.wave_points > 3 || (ValidationRound == 1 && all_points >= 6));
+    // A disturbed limb electrode shows in most limb leads, so the chest leads have to agree: two of them for a beat on
+    // time, unless there are only six leads.
+    const int chest_leads_needed = premature_ || LeadCount == 6 ? 1 : 2;
+    const bool shows_in_chest_leads = found_.marked_chest >= chest_leads_needed;
+    const bool shows_in_several_leads = found_.marked > 1 && found_.Different() > 2;
+
+    const bool marked_in_most_leads = found_.marked > 0.5 * LeadCount;
+    const bool looks_ectopic = found_.wider > 1 || (marked_in_most_leads && (premature_ || found_.IsWide()));
+
+    const bool adds_up = IsRepeatedRound() && found_.AllPoints() >= 6;
+    const bool deviates_enough = found_.HeightsDeviate(3) || adds_up;
+    return shows_in_chest_leads && shows_in_several_leads && looks_ectopic && deviates_enough;
   }
 
+  /// With few leads to agree, a single one that is wider says much, and so does a beat that comes early.
   bool HasOtherFormInFewLeads() const {
-    const int all_points = found_.amplitude_points + found_.WavesAndWidths();
     const bool only_in_limb_leads = RecordLeadCount >= 12 && found_.marked_chest == 0 && found_.Different() < 3;
-    return (found_.marked > 0 || found_.moderate >= 2) && !only_in_limb_leads &&
-           (found_.wider > 0 ||
-            (found_.Different() >= 0.5 * LeadCount && found_.marked > 0 && premature_ && found_.IsWide())) &&
-           (found_.amplitude_points > LeadLimit1 || found_.wave_points > LeadLimit1 ||
-            (found_.wider > 0 && premature_) || (ValidationRound == 1 && all_points > LeadLimit6));
+    if (!found_.IsNoticeable() || only_in_limb_leads) return false;
+
+    const bool is_wider = found_.wider > 0;
+    const bool shows_in_half_of_leads = found_.Different() >= 0.5 * LeadCount && found_.marked > 0;
+    const bool looks_ectopic = is_wider || (shows_in_half_of_leads && premature_ && found_.IsWide());
+
+    const bool adds_up = IsRepeatedRound() && found_.AllPoints() > LeadLimit6;
+    const bool deviates_enough = found_.HeightsDeviate(LeadLimit1) || (is_wider && premature_) || adds_up;
+    return looks_ectopic && deviates_enough;
   }
+
+  /// When the cycles are judged once more, small deviations of all kinds count together.
+  static bool IsRepeatedRound() { return ValidationRound == 1; }
 
   bool HasOtherFormInSingleLead() const {
     const LeadGrades& lead = grades_[LeadOfPass(pass_, 1) - 1];

@@ -19,11 +19,6 @@ namespace {
 /// as long as the others: an earlier or later cycle may lie outside the record.
 constexpr double kWholeInterval = 0.93;
 
-void GiveUp() {
-  AbortFlag = 1;
-  TConclLogger::ConclWriteLn(ONEECG, AnalysisMessages[2]);
-}
-
 // ---- Positions. A cycle needs one point that lies at the same place of every complex, so that the intervals between
 // cycles don't depend on the form of the QRS.
 
@@ -148,7 +143,7 @@ void CheckFirstCycle(int pass) {
   const auto& intervals = RRInterval[pass];
   for (;;) {
     ChooseReferenceCycles(pass);
-    if (RefQrsAmplitude[PassLeadOrder[pass][1]] < kSmallestReference) return GiveUp();
+    if (RefQrsAmplitude[PassLeadOrder[pass][1]] < kSmallestReference) return AbortForLackOfCycles();
 
     const auto interval = static_cast<float>(intervals[1]);
     const float against_mean = interval / static_cast<float>(PassMeanRR[pass]);
@@ -197,13 +192,18 @@ void ListCycles(int pass) {
 
   FindRPeaks(kAllowEarlierPeaks, pass);
   if (AbortFlag != 0) return;
-  if (Cikl[pass] < kFewestCycles) return GiveUp();
+  if (Cikl[pass] < kFewestCycles) return AbortForLackOfCycles();
 
   MeasureIntervals(pass);
   ExcludeCutCycles(pass);
   CheckFirstCycle(pass);
   if (AbortFlag != 0) return;
   ExcludeObjectedCycles(pass);
+}
+
+void AbortForLackOfCycles() {
+  AbortFlag = 1;
+  TConclLogger::ConclWriteLn(ONEECG, AnalysisMessages[2]);
 }
 
 }  // namespace ecg

@@ -7,4 +7,7 @@ namespace ecg {
 /// cycles or too small ones.
 void ListCycles(int pass);
 
+/// Sets AbortFlag and reports that the record has too few usable cycles.
+void AbortForLackOfCycles();
+
 }  // namespace ecg

@@ -9,8 +9,6 @@
 namespace ecg {
 namespace {
 
-int RatePerMinute(int interval) { return RoundHalfEven(15'000.0 / interval); }
-
 int MeanOfRegularIntervals() {
   int sum = 0;
   int count = 0;
@@ -42,6 +40,8 @@ float SteepestDrift(int pass, int lead) {
 }
 
 }  // namespace
+
+int RatePerMinute(double interval) { return interval != 0 ? RoundHalfEven(15'000.0 / interval) : 0; }
 
 int MeanOverPasses(const Table<SmallInt, 1, kMaxPasses>& values) {
   int sum = 0;

@@ -6,6 +6,9 @@
 
 namespace ecg {
 
+/// Beats or waves per minute at this interval in samples, 0 for none.
+int RatePerMinute(double interval);
+
 /// Rounded mean of a value that every pass has, over the passes of the record.
 int MeanOverPasses(const Table<SmallInt, 1, kMaxPasses>& values);
 

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cmath>
+
+#include "base/angles.h"
 #include "base/numbers.h"
 #include "base/recorded.h"
 #include "base/table.h"
@@ -35,6 +38,22 @@ RECORDED(Single) B0;
 /// Height of BaselineLevel above D1Level when the QRS onset stands clearly above both ends of the window, else 0.
 RECORDED(SmallInt) OriginRise;
 
+/// The directions in which a polyline is drawn, as the step from one sample to the next.
+inline constexpr int kLeftwards = -1;
+inline constexpr int kRightwards = 1;
+
+/// The angle of a line that rises by `slope` signal units per sample.
+inline double AngleOfSlope(double slope) { return std::atan(0.5 * slope) * kDegreesPerRadian; }
+
+/// 1, -1 or 0 by the sign of the value.
+inline int FloatSign(float value) { return value == 0.0F ? 0 : value > 0.0F ? 1 : -1; }
+
+/// Rounded level of the baseline at a sample.
+int BaselineLevelAt(int sample);
+
+/// Sets B0 by BaselineSlope, for a polyline in this direction.
+void SetBaselineAngle(int direction);
+
 // ---- The polyline
 
 inline constexpr int kMaxVertices = 50;
@@ -63,5 +82,10 @@ RECORDED(CyclePolyline) Polyline;
 
 /// 1 while the averaged cycles are delineated. Their R peaks are those that FindQrsPoints found last (QrsSearchPoints).
 RECORDED(Byte) AveragedCyclePass;
+
+/// Draws Polyline over a cycle of a lead, from the far side of its R peak kLeftwards to D1 or kRightwards to D2.
+/// Window, baseline and B0 are set before. Where no polyline can be drawn, CycleRejected is set and Polyline has no
+/// meaning.
+void ApproximatePolyline(int lead, int cycle, int direction);
 
 }  // namespace ecg

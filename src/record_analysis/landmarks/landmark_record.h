@@ -63,6 +63,8 @@ RECORDED(Table<SmallInt, 1, 2>) PacingStimulusLeadValue;
 
 /// Height from which on a QRS wave of the lead stands out from its noise, 8..15.
 RECORDED(SmallInt) MinWaveHeight;
+/// A slur less than this far from the baseline lies near enough to the QRS onset to be a delta wave.
+inline constexpr int kDeltaWaveHeight = 60;
 /// By lead: 1 = the QRS onset was only estimated, a few samples before the first steep wave. It doesn't tell how early
 /// the complex begins.
 RECORDED(Table<SmallInt, 1, kMaxLeads>) QrsOnsetShiftedFlag;

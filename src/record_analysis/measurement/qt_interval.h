@@ -11,8 +11,7 @@ namespace ecg {
 // and age let expect, and what the cycles show. DelineateCycles sets all of it; the later stages look for the end of T
 // by it. Where the T waves end is CycleTEnd (t_wave_end.h).
 
-/// Expected QT in samples. InterpretRecord replaces it by the measured QT of the record, which the monitoring starts
-/// from.
+/// Expected QT in samples. InterpretRecord replaces it by the measured QT of the record, if there is one.
 RECORDED(SmallInt) ExpectedQt;
 /// Expected QT in seconds, in whole hundredths; it stays.
 RECORDED(Single) ExpectedQtSeconds;

@@ -5,7 +5,16 @@
 
 namespace ecg {
 
-// What the steps of InterpretRecord know of the record as a whole, beside EcgResult.
+// This room fills EcgResult with what can be measured; InterpretRecord calls its steps, and between them those that
+// judge P waves, rhythm and ectopic beats. In the order of time:
+//  - leads/: the averaged cycle of each lead is delineated and gives the lead its first row and codes
+//    (averaged_cycle_delineation.h); the representative cycle and the votes of the single cycles settle them
+//    (lead_results.h);
+//  - record/: QT (record_qt.h) and, once the rhythm is known, everything else about the whole record (record_values.h);
+//  - leads/ again: atrial waves and tremor are taken out of the rows (interference_correction.h).
+// result_codes.h names the values of the codes.
+//
+// Below: what the steps know of the record as a whole, beside EcgResult.
 
 /// Measured QT in seconds, 0 = no lead gives one.
 RECORDED(Single) RecordQt;

@@ -53,4 +53,9 @@ inline bool CharacteristicLeadFlag(int lead) { return wes_har[lead] > 0.1; }
 /// How many of the two cycles of SelectSimilarCycles the lead's AveragedCycle is made of; below 2 it has none.
 RECORDED(Table<SmallInt, 1, kMaxLeads>) SimilarCycleCount;
 
+/// Marks the cycles with a characteristic P wave, estimates the PQ of every cycle (pq_interval.h), chooses the two
+/// cycles that agree best, and puts the mean P wave of each lead into EcgResult. Sets AbortFlag and stops when a pass
+/// has too few cycles to judge P waves by.
+void FindCharacteristicPWaves();
+
 }  // namespace ecg

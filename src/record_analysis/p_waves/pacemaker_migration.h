@@ -23,6 +23,8 @@ struct PChange {
     kNegative = 4,
     kPq = 5,  ///< it comes earlier or later, or PQ or duration couldn't be measured
   };
+  /// Whether a mark says that the heights of the P wave have changed.
+  static constexpr bool IsOfHeight(int mark) { return mark >= kSmaller && mark <= kNegative; }
 };
 /// PChangeMarks[lead][cycle]. AnalyzeRhythm compares the P waves in its own way and replaces the marks where it does.
 RECORDED(Table<Integer, 1, kMaxLeads, 1, kMaxCycles>) PChangeMarks;
@@ -38,5 +40,8 @@ RECORDED(Table<SmallInt, 1, kMaxPasses, 1, kMaxCycles>) Mig10;
 /// Number of leads whose P wave is stable, which speaks against a migration, and how many of them have a tall one.
 RECORDED(Byte) Amig;
 RECORDED(Byte) Amig2;
+
+/// Sets all of the above and IzmPq. SummarizePP comes first, and PAmplitudeSum is known.
+void AnalyzeMigration();
 
 }  // namespace ecg

@@ -16,10 +16,14 @@ RECORDED(Table<Integer, 1, kMaxPasses, 1, kMaxCycles>) CyclePPosition;
 RECORDED(Table<SmallInt, 1, kMaxPasses, 1, kMaxCycles>) PPInterval;
 /// The typical one of these intervals: the one that all are nearest to.
 RECORDED(SmallInt) P_P_mean;
-/// The shortest one between ordinary cycles that a second one confirms; never longer than the typical one.
+/// The shortest one between ordinary cycles that a second one confirms, as the mean of the two; else the typical one.
 RECORDED(SmallInt) P_P_min;
 
 /// Duration of the P waves in seconds, 0 = not known.
 RECORDED(Single) RecordPDuration;
+
+/// Sets all of the above, once the PQ intervals and the P waves in EcgResult are settled. It relies on
+/// FindCharacteristicPWaves having cleared it.
+void SummarizePP();
 
 }  // namespace ecg

@@ -36,4 +36,8 @@ struct PqChange {
 /// The PqChange that AnalyzeMigration or CheckConductionBlock found.
 RECORDED(Byte) IzmPq;
 
+/// Settles the PQ of the record by the leads with the strongest P waves, then that of every cycle, and puts the range
+/// of a varying PQ into EcgResult. Sets AbortFlag when a record of few leads has no PQ and mostly unusable cycles.
+void An_pq();
+
 }  // namespace ecg

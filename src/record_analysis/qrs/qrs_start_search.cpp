@@ -9,6 +9,10 @@ namespace {
 
 /// Walks from the R peak backwards: down the upstroke of R to its foot, up a Q wave before it, and down the rising limb
 /// of a wave before that.
+///
+/// Everything is seen in the direction of the walk, against the time: an upstroke drops, the descent of Q climbs. A
+/// Step function only says by how many samples a walk goes on; 0 ends it. Heights are in units of 10 microvolts, and a
+/// sample is 4 ms.
 class StartSearch {
  public:
   StartSearch(const QrsSearchWindow& window, const QrsSwings& swings, QrsPoints& points)
@@ -19,65 +23,91 @@ class StartSearch {
       points_.foot = points_.onset = points_.r_peak;
       return;
     }
-    while (StepUpQ(signal_.common_onset, 2)) {
-    }
+    while (const int step = StepUpQ(signal_.common_onset, 2)) i_ -= step;
     if (!FindEarlierWave()) return;
-    while (StepDownEarlierWave()) {
-    }
+    WalkDownEarlierWave();
     if (!TakeEarlierWave()) return;
-    while (StepUpQ(0, 1)) {
-    }
-    const int height = signal_[i_] - signal_[points_.foot];
-    if ((height >= 4 && points_.foot - i_ >= 2) || signal_[i_] >= level_ + 10) points_.onset = i_;
+
+    // The earlier wave may have a Q before it in its turn.
+    while (const int step = StepUpQ(0, 1)) i_ -= step;
+    const bool well_above_isoline = signal_[i_] >= level_ + 10;
+    if (HasClimbedQWave() || well_above_isoline) points_.onset = i_;
   }
 
  private:
+  // ---- Down the upstroke of R
+
+  /// False when R has no upstroke: the complex begins with its fall.
   bool FindFoot() {
     i_ = points_.r_peak - 1 < signal_.first ? points_.r_peak : points_.r_peak - 1;
-    while (StepDownToFoot()) {
-    }
+    for (Walk walk = Walk::kGoesOn; walk == Walk::kGoesOn;) walk = MoveTowardsFoot();
+
     const int height = signal_[points_.r_peak] - signal_[i_];
-    const bool rises = height >= 5 || (height >= 2 && static_cast<double>(height) / (points_.r_peak - i_) >= 0.9);
+    const bool small_but_steep = height >= 2 && static_cast<double>(height) / (points_.r_peak - i_) >= 0.9;
+    const bool rises = height >= 5 || small_but_steep;
     if (!rises && signal_[i_] < level_ + 7) return false;
     points_.foot = i_;
     return true;
   }
 
-  bool StepDownToFoot() {
-    level_ = signal_.IsolineAt(i_, kNoLevel);
-    const int first = signal_.first;
-    // Reads from where the walk stands now: SplitOffEarlyPeak moves it.
-    const auto before = [this](int distance) { return signal_[i_ - distance]; };
+  enum class Walk { kGoesOn, kEnds };
 
-    if (i_ - 4 < first) return false;
-    if (before(1) < before(0) - 1) return Back(1);
-    if (before(2) < before(0) - 2) return Back(2);
-    if (before(3) < before(0) - 3) return Back(3);
-    if (before(4) < before(0) - 3) return Back(3);
-    if (i_ - 5 < first) return false;
-    if (OnIsoline(before(0), 7) && OnIsoline(before(2), 7) && OnIsoline(before(5), 7)) return false;
-    if (before(5) < before(0) - 4) return Back(5);
-    if (i_ - 7 < first) return false;
-    if (before(6) < before(0) - 10) return Back(5);
-    if (before(7) <= before(0) - 20 && SplitOffEarlyPeak(7)) return true;
-    if (i_ - 12 < first) return false;
-    if (before(10) < before(0) - 10) return Back(5);
-    if (i_ - 15 < first) return false;
-    if (before(15) <= before(5) - 40 && SplitOffEarlyPeak(15)) return true;
-    if (i_ - 20 < first) return false;
-    if (before(20) <= before(10) - 40 && SplitOffEarlyPeak(20)) return true;
-    if (i_ - 15 < 1) return false;  // the peak that was no wave lay at the very start of the record
-    if (OnIsoline(before(10), 12) && OnIsoline(before(7), 12) && OnIsoline(before(5), 12)) return false;
-    const int far = before(15);
-    if (far < before(0) - 15 && (far < before(10) - 10 || far < before(5) - 20)) return Back(10);
-    if (far >= before(0) - 5) return false;
-    if (far < before(10) - 20 || far < before(5) - 12) return Back(10);
-    return false;
+  Walk MoveTowardsFoot() {
+    level_ = signal_.IsolineAt(i_, kNoLevel);
+    if (const int step = StepDownUpstroke()) return MoveBack(step);
+    if (!HasRoom(7) || RestsOnIsoline()) return Walk::kEnds;
+
+    // The upstroke has come to a halt off the isoline. A steep drop farther back is the rising limb of an earlier peak.
+    // Where that is a mere notch, the rules that follow apply from the new place before it.
+    if (Drop(7) >= 20) {
+      CrossEarlyPeak(7);
+      if (HasEarlyWave()) return Walk::kGoesOn;
+    }
+    if (!HasRoom(12)) return Walk::kEnds;
+    const bool is_slurred = Drop(10) > 10;
+    if (is_slurred) return MoveBack(5);
+    for (const int span : {15, 20}) {
+      if (!HasRoom(span)) return Walk::kEnds;
+      if (DropBetween(span - 10, span) < 40) continue;
+      CrossEarlyPeak(span);
+      if (HasEarlyWave()) return Walk::kGoesOn;
+    }
+    return MoveBack(StepOverShoulderOfR());
   }
 
-  /// The signal falls steeply within the next `span` samples: that may be the rising limb of a wave before R. Goes on
-  /// before its peak. True when the trough between that peak and R is deep enough for a wave of its own.
-  bool SplitOffEarlyPeak(int span) {
+  Walk MoveBack(int step) {
+    i_ -= step;
+    return step > 0 ? Walk::kGoesOn : Walk::kEnds;
+  }
+
+  /// An upstroke drops by about a unit with each sample, or more; a baseline doesn't.
+  int StepDownUpstroke() const {
+    if (!HasRoom(4)) return 0;
+    if (Drop(1) > 1) return 1;
+    if (Drop(2) > 2) return 2;
+    if (Drop(3) > 3 || Drop(4) > 3) return 3;
+    // On the isoline a drop that lies farther back belongs to the P wave.
+    if (!HasRoom(5) || RestsOnIsoline()) return 0;
+    if (Drop(5) > 4) return 5;
+    return HasRoom(7) && Drop(6) > 10 ? 5 : 0;
+  }
+
+  bool RestsOnIsoline() const { return OnIsoline(0, 7) && OnIsoline(2, 7) && OnIsoline(5, 7); }
+
+  /// The upstroke of a wide complex may be level for 40 ms. Such a shoulder lies off the isoline, and the signal drops
+  /// clearly before it.
+  int StepOverShoulderOfR() const {
+    if (i_ - 15 < 1) return 0;  // the peak that was no wave lay at the very start of the record
+    const bool is_pq_segment = OnIsoline(10, 12) && OnIsoline(7, 12) && OnIsoline(5, 12);
+    if (is_pq_segment) return 0;
+    const bool drops_far = Drop(15) > 15 && (DropBetween(10, 15) > 10 || DropBetween(5, 15) > 20);
+    const bool drops_steeply = Drop(15) > 5 && (DropBetween(10, 15) > 20 || DropBetween(5, 15) > 12);
+    return drops_far || drops_steeply ? 10 : 0;
+  }
+
+  /// Goes on before the highest of the next `span` samples, and notes that peak as a wave before R when the trough
+  /// between them is deep enough.
+  void CrossEarlyPeak(int span) {
     int peak = i_ - 2;
     for (int k = i_ - 3; k >= i_ - span; --k) {
       if (signal_[k] > signal_[peak]) peak = k;
@@ -91,27 +121,33 @@ class StartSearch {
     const bool is_wave = signal_[peak] - signal_[trough] >= 15;
     points_.early_peak = is_wave ? peak : 0;
     points_.early_trough = is_wave ? trough : 0;
-    return is_wave;
   }
 
-  /// One step up a Q wave, backwards. From `common_onset` on (0 = not known) the least rise is part of it. A rise of 1
-  /// only counts when the signal doesn't lie more than `slack` higher farther back.
-  bool StepUpQ(int common_onset, int slack) {
-    const auto before = signal_.Before(i_);
-    const int level = before(0);
-    const int first = signal_.first;
-    if (i_ - 2 < first) return false;
-    if (before(1) > level + 1) return Back(1);
-    if (common_onset > 0 && i_ >= common_onset && before(1) > level) return Back(1);
-    if (before(1) == level + 1 && before(5) <= level + slack) return Back(1);
-    if (before(2) >= level + 4) return Back(2);
-    if (common_onset > 0 && i_ > common_onset && before(2) > level + 1) return Back(2);
-    if (i_ - 4 < first) return false;
-    if (before(3) >= level + 6) return Back(3);
-    if (before(4) >= level + 8) return Back(4);
-    if (i_ - 5 < first) return false;
-    return before(5) >= level + 8 && Back(5);
+  bool HasEarlyWave() const { return points_.early_peak != 0; }
+
+  // ---- Up a Q wave
+
+  /// A Q wave climbs by about two units with each sample. From `common_onset` on (0 = not known) other leads are within
+  /// their complex, and half of that will do. A climb of one unit is the rounded start of Q when the signal doesn't lie
+  /// more than `slack` higher farther back.
+  int StepUpQ(int common_onset, int slack) const {
+    if (!HasRoom(2)) return 0;
+    if (Climb(1) > 1) return 1;
+    if (common_onset > 0 && i_ >= common_onset && Climb(1) > 0) return 1;
+    const bool levels_off = Climb(1) == 1 && Climb(5) <= slack;
+    if (levels_off) return 1;
+    if (Climb(2) >= 4) return 2;
+    if (common_onset > 0 && i_ > common_onset && Climb(2) > 1) return 2;
+    if (!HasRoom(4)) return 0;
+    if (Climb(3) >= 6) return 3;
+    if (Climb(4) >= 8) return 4;
+    return HasRoom(5) && Climb(5) >= 8 ? 5 : 0;
   }
+
+  /// Whether the way from the foot up to here is too deep and too long for noise.
+  bool HasClimbedQWave() const { return signal_[i_] - signal_[points_.foot] >= 4 && points_.foot - i_ >= 2; }
+
+  // ---- A wave before R or Q
 
   /// Decides what the complex starts with. True when that may be a wave before R (or before Q): then the walk stands at
   /// its top, which is the onset for the time being.
@@ -123,14 +159,14 @@ class StartSearch {
           points_.onset = top;
           return false;
         }
-        if (signal_[top] > level_ + 15 && RiseFromIsoline(top, points_.foot) != nullptr) return StartAt(top);
+        const bool is_high = signal_[top] > level_ + 15;
+        if (is_high && RiseFromIsoline(top, points_.foot) != nullptr) return StartAt(top);
       }
       if (signal_[i_] > level_ + 5) {
         if (const Swing* rise = RiseFromIsoline(i_, i_)) return StartAt(rise->top);
       }
     }
-    const int q_depth = signal_[i_] - signal_[points_.foot];
-    if (q_depth >= 4 && points_.foot - i_ >= 2) {
+    if (HasClimbedQWave()) {
       points_.onset = i_;
       return RisesBeforeQ();
     }
@@ -159,12 +195,12 @@ class StartSearch {
 
   /// Whether the start of the Q wave is itself the top of a wave.
   bool RisesBeforeQ() const {
-    const auto before = signal_.Before(i_);
-    if (i_ - 5 < signal_.first) return false;
-    if (signal_.has_isoline && before(0) > level_ + 20) return true;
-    if (before(1) < level_) return false;
+    if (!HasRoom(5)) return false;
+    const bool far_above_isoline = signal_.has_isoline && signal_[i_] > level_ + 20;
+    if (far_above_isoline) return true;
+    if (BelowIsoline(1)) return false;
     for (int distance = 1; distance <= 5; ++distance) {
-      const int depth = before(0) - before(distance);
+      const int depth = Drop(distance);
       if (depth > 3) return true;
       if (depth == 3 && signal_.common_onset > 0 && i_ - distance >= signal_.common_onset) return true;
     }
@@ -182,32 +218,41 @@ class StartSearch {
     points_.onset = points_.foot;
   }
 
-  bool StepDownEarlierWave() {
-    level_ = signal_.IsolineAt(i_, kNoLevel);
-    const auto before = signal_.Before(i_);
-    const int level = before(0);
-    const int first = signal_.first;
+  void WalkDownEarlierWave() {
+    for (Walk walk = Walk::kGoesOn; walk == Walk::kGoesOn;) {
+      level_ = signal_.IsolineAt(i_, kNoLevel);
+      walk = MoveBack(StepDownEarlierWave());
+    }
+  }
+
+  /// This wave may as well be the end of P, so its limb has to be twice as steep as the upstroke of R, except where
+  /// other leads are within their complex.
+  int StepDownEarlierWave() const {
     const int common_onset = signal_.common_onset;
-    if (i_ - 1 < first) return false;
-    if (before(1) < level - 1) return Back(1);
-    if (common_onset > 0 && i_ >= common_onset && before(1) < level) return Back(1);
-    if (i_ - 2 < first) return false;
-    if (before(2) <= level - 4) return Back(2);
-    if (common_onset > 0 && i_ > common_onset && before(2) < level - 1) return Back(2);
-    if (i_ - 3 < first) return false;
-    if (before(3) <= level - 6) return Back(3);
-    if (i_ - 4 < first || before(4) < level_) return false;
-    if (before(4) <= level - 8) return Back(4);
-    if (i_ - 5 < first || before(5) < level_) return false;
-    if (before(5) <= level - 8) return Back(5);
-    if (i_ - 10 < first || before(7) < level_) return false;
-    if (before(10) <= level - 20) return Back(7);
-    if (OnIsoline(before(10), 12) && OnIsoline(before(5), 12)) return false;
-    const int far = before(15);
-    if (far < level - 25 && (far < before(10) - 10 || far < before(5) - 20)) return Back(10);
-    if (far >= level - 5) return false;
-    if (far < before(10) - 25 || far < before(5) - 20) return Back(10);
-    return false;
+    if (!HasRoom(1)) return 0;
+    if (Drop(1) > 1) return 1;
+    if (common_onset > 0 && i_ >= common_onset && Drop(1) > 0) return 1;
+    if (!HasRoom(2)) return 0;
+    if (Drop(2) >= 4) return 2;
+    if (common_onset > 0 && i_ > common_onset && Drop(2) > 1) return 2;
+    if (!HasRoom(3)) return 0;
+    if (Drop(3) >= 6) return 3;
+    // A wider step never leads below the isoline: the wave has begun where it left it.
+    for (const int distance : {4, 5}) {
+      if (!HasRoom(distance) || BelowIsoline(distance)) return 0;
+      if (Drop(distance) >= 8) return distance;
+    }
+    if (!HasRoom(10) || BelowIsoline(7)) return 0;
+    return Drop(10) >= 20 ? 7 : StepOverShoulderOfEarlierWave();
+  }
+
+  /// As with R, but the drop before the shoulder has to be clearer still.
+  int StepOverShoulderOfEarlierWave() const {
+    const bool is_pq_segment = OnIsoline(10, 12) && OnIsoline(5, 12);
+    if (is_pq_segment) return 0;
+    const bool drops_far = Drop(15) > 25 && DropBetween(10, 15) > 10;
+    const bool drops_steeply = Drop(15) > 5 && (DropBetween(10, 15) > 25 || DropBetween(5, 15) > 20);
+    return drops_far || drops_steeply ? 10 : 0;
   }
 
   /// The walk went from the top of an earlier wave (the onset so far) to its start. Takes the wave into the complex
@@ -234,6 +279,7 @@ class StartSearch {
     if (static_cast<double>(height) / width < (within_qrs ? 1.0 : 1.4)) return false;
     if (width >= 5) return true;
 
+    // So short a limb may be noise on a slope: nothing shortly before it may reach half its height.
     const int half_height = signal_[top] - RoundHalfEven(0.5 * height);
     for (int k = std::max(top - 10, signal_.first); k < i_; ++k) {
       if (signal_[k] > half_height) return false;
@@ -241,15 +287,23 @@ class StartSearch {
     return true;
   }
 
-  bool Back(int step) {
-    i_ -= step;
-    return true;
-  }
   bool StartAt(int top) {
     i_ = points_.onset = top;
     return true;
   }
-  bool OnIsoline(int value, int tolerance) const { return value > level_ - tolerance && value < level_ + tolerance; }
+
+  // ---- The signal, by its distance before the place where the walk stands
+
+  bool HasRoom(int distance) const { return i_ - distance >= signal_.first; }
+  int Before(int distance) const { return signal_[i_ - distance]; }
+  int DropBetween(int near, int far) const { return Before(near) - Before(far); }
+  int Drop(int distance) const { return DropBetween(0, distance); }
+  int Climb(int distance) const { return -Drop(distance); }
+  bool BelowIsoline(int distance) const { return Before(distance) < level_; }
+  bool OnIsoline(int distance, int tolerance) const {
+    return Before(distance) > level_ - tolerance && Before(distance) < level_ + tolerance;
+  }
+
   float OffIsoline(int sample) const { return std::abs(signal_[sample] - level_); }
 
   /// Stands for the isoline when there is none: every sample lies far above it.

@@ -17,6 +17,14 @@ struct Stretch {
   bool Found() const { return to != 0; }
 };
 
+/// How the walk to the last trough of a complex goes on.
+struct Advance {
+  /// Samples to the next trough; 0 = the walk ends.
+  int step = 0;
+  /// Above 0 when a wave that is stepped over proves to be the complex: its peak is searched anew from this sample.
+  int later_peak = 0;
+};
+
 /// The largest rise within a fall.
 Stretch FindLargestRise(int peak, int trough) {
   Stretch largest;
@@ -188,8 +196,7 @@ class CandidateShaping : private QrsCandidate {
   // ---- End
 
   Phase FindEnd() {
-    later_wave_ = false;
-    while (const int step = StepToLastTrough()) trough += step;
+    WalkToLastTrough();
     end = trough;
     if (trough <= AnalysisLimit - 25) {
       while (const int step = StepBackUp()) end += step;
@@ -212,29 +219,41 @@ class CandidateShaping : private QrsCandidate {
 
   /// Behind the first trough the fall may go on, or another wave may follow that proves to be the complex: then
   /// later_wave_ is set, with `peak` and `trough` on that wave.
-  int StepToLastTrough() {
-    if (trough > AnalysisLimit - 5) return 0;
-    if (const int step = StepDown(trough)) return step;
-
-    if (trough > AnalysisLimit - 7) return 0;
-    const bool wide_and_close = previous_.found_now && peak - previous_.peak < 65 && trough - onset >= 30;
-    if (wide_and_close) return 0;
-    if (const int step = StepDownOverNotch(trough)) return step;
-
-    if (trough > AnalysisLimit - 11 || Rise(peak, trough + 5) > 0) return 0;
-    if (Fall(trough, trough + 10) > 10 && Fall(trough + 5, trough + 10) > 7) return StepOverWave();
-    if (trough > AnalysisLimit - 16 || Rise(peak, trough + 10) > 0) return 0;
-    return FallsBehindWave(trough) || HasTroughBehindWave() ? StepOverLargeWave() : 0;
+  void WalkToLastTrough() {
+    later_wave_ = false;
+    for (Advance advance = NextAdvance(); advance.step > 0; advance = NextAdvance()) {
+      trough += advance.step;
+      if (advance.later_peak == 0) continue;
+      peak = advance.later_peak;
+      later_wave_ = true;
+    }
   }
 
-  int StepOverWave() {
+  Advance NextAdvance() const {
+    if (trough > AnalysisLimit - 5) return {};
+    if (const int step = StepDown(trough)) return {step};
+
+    if (trough > AnalysisLimit - 7) return {};
+    // What is wide already and follows the last complex so soon may be its T wave: it is not made any wider.
+    const bool wide_and_close = previous_.found_now && peak - previous_.peak < 65 && trough - onset >= 30;
+    if (wide_and_close) return {};
+    if (const int step = StepDownOverNotch(trough)) return {step};
+
+    if (trough > AnalysisLimit - 11 || IsAbovePeak(trough + 5)) return {};
+    const bool falls_behind_small_wave = Fall(trough, trough + 10) > 10 && Fall(trough + 5, trough + 10) > 7;
+    if (falls_behind_small_wave) return AdvanceOverSmallWave();
+    if (trough > AnalysisLimit - 16 || IsAbovePeak(trough + 10)) return {};
+    return FallsBehindWave(trough) || HasTroughBehindWave() ? AdvanceOverLargeWave() : Advance{};
+  }
+
+  bool IsAbovePeak(int sample) const { return Rise(peak, sample) > 0; }
+
+  /// A wave of up to 10 samples is a notch in the fall, unless it is higher than the peak.
+  Advance AdvanceOverSmallWave() const {
     for (int i = trough; i < trough + 10; ++i) {
-      if (Rise(peak, i) <= 0) continue;
-      peak = i;
-      later_wave_ = true;
-      return 10;
+      if (IsAbovePeak(i)) return {.step = 10, .later_peak = i};
     }
-    return later_wave_ ? 0 : 5;
+    return {later_wave_ ? 0 : 5};
   }
 
   /// Behind the wave the signal rises steeply out of a lower trough.
@@ -244,7 +263,9 @@ class CandidateShaping : private QrsCandidate {
            (Rise(behind, behind + 5) > 20 || Rise(behind, behind + 10) > 20);
   }
 
-  int StepOverLargeWave() {
+  /// A wave of up to 15 samples is the complex when it is higher than the peak, or far larger than a blunt wave before
+  /// it. Otherwise it is a notch, as long as the fall is steep in spite of it.
+  Advance AdvanceOverLargeWave() const {
     int top = trough;
     for (int i = trough; i < trough + 15; ++i) {
       if (Rise(top, i) > 0) top = i;
@@ -256,13 +277,13 @@ class CandidateShaping : private QrsCandidate {
 
     const int first_swing = std::max(Rise(onset, peak), Fall(peak, trough));
     const bool first_is_blunt = first_swing < 1.5 * (top - peak);
-    if (Rise(peak, top) > 0 || (Fall(top, bottom) > 1.5 * first_swing && first_is_blunt)) {
-      peak = std::min(top + 10, bottom);  // on the fall behind the top, from where the search climbs back to it
-      later_wave_ = true;
-      return 15;
+    const bool is_far_larger = Fall(top, bottom) > 1.5 * first_swing;
+    if (IsAbovePeak(top) || (is_far_larger && first_is_blunt)) {
+      const int behind_top = std::min(top + 10, bottom);  // on the fall, from where the search climbs back to the top
+      return {.step = 15, .later_peak = behind_top};
     }
     const bool steep = Fall(peak, trough + 10) > 2 * (trough + 10 - peak);
-    return steep && !later_wave_ ? 10 : 0;
+    return {steep && !later_wave_ ? 10 : 0};
   }
 
   int StepBackUp() const {

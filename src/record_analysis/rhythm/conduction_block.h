@@ -20,8 +20,17 @@ RECORDED(Table<Single, 1, kMaxPasses, 1, kMaxCycles>) CycleExtraPWaveWeight;
 RECORDED(Table<Integer, 1, kMaxPasses, 1, kMaxCycles>) CycleTWaveMark;
 RECORDED(Table<Single, 1, kMaxPasses, 1, kMaxCycles>) CycleTWaveMarkWeight;
 
-/// How many of the cycles that CheckConductionBlock counted follow a T wave with a large P wave in it. Whoever has
+/// How many of the cycles that CountBlockedCycles counted follow a T wave with a large P wave in it. Whoever has
 /// cycles counted clears it before.
 RECORDED(SmallInt) LargeBlockedWaveCount;
+
+/// Looks at what precedes a cycle for signs of a block: a lengthening PQ, a P wave without a QRS, or a pause of twice
+/// the usual interval. It raises RhythmFindings and never withdraws one; a lengthening PQ also sets IzmPq and the PQ
+/// values of EcgResult.
+void CheckConductionBlock(int pass, int cycle);
+
+/// Number of the cycles of a pass that follow a P wave without a QRS. When the PQ is known to lengthen, long intervals
+/// aren't counted but raise RhythmFinding::kMobitz1.
+int CountBlockedCycles(int pass);
 
 }  // namespace ecg

@@ -39,4 +39,8 @@ RECORDED(Table<Byte, 1, kMaxPasses, 1, kMaxCycles>) CyclePOnT;
 /// 1 = besides, the signal lies clearly higher or lower at its onset than at its end.
 RECORDED(Table<Byte, 1, kMaxPasses, 1, kMaxCycles>) CyclePOnTStep;
 
+/// Looks in a lead for a small separate wave between the T wave before the cycle and 560 ms before its P wave. The
+/// first one becomes CyclePWavePosition and CyclePWavePeak; without one they stay as they are.
+void FindInterCycleWave(int pass, int cycle, int lead);
+
 }  // namespace ecg

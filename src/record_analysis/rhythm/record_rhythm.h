@@ -9,6 +9,9 @@ namespace ecg {
 // The rhythm of the record. AnalyzeRhythm decides it by the intervals, the P waves and the atrial waves; the searches
 // for flutter, blocks and pacemaker migration add their findings. InterpretRecord clears the findings first and sorts
 // the beats by them.
+//
+// In the order of time: the screens of rhythm_screens.h; AnalyzeRhythm, whose phases rhythm_phases.h lists; and, once
+// the beats are sorted, MeasureFinalHeartRate.
 
 /// What there is to say about the rhythm. EcgRecordCode::kRhythm is the finding that prevails. Behind the names the
 /// label that conclusion texts and doctors know.
@@ -42,5 +45,15 @@ RECORDED(Byte) ArrhythmiaScore;
 RECORDED(Integer) MeanAtrialInterval;
 /// Longest interval that counts for the heart rate, in samples; 0 = none.
 RECORDED(SmallInt) LongestRR;
+
+/// Decides RhythmFindings and from them EcgRecordCode::kRhythm, after the P waves, the PQ and the migration have been
+/// analysed. On the way it corrects which cycles are premature, the mean intervals, the heart rate and IrregularRRFlag,
+/// and fills the PQ, the P duration and the rates of EcgResult.
+void AnalyzeRhythm();
+
+/// Measures RecordMeanRR, LongestRR and the heart rates anew when the cycles have their final types; the extreme rates
+/// are 0 when the intervals don't differ. Their spread decides between no finding and an arrhythmia, and at a fast rate
+/// waves halfway between the P waves raise the suspicion of flutter.
+void MeasureFinalHeartRate();
 
 }  // namespace ecg

@@ -6,7 +6,7 @@
 
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/cycles/reference_cycles.h"
-#include "record_analysis/pulses.h"
+#include "support/pulses.h"
 
 namespace ecg {
 namespace {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "record_analysis/cycle_tables.h"
-#include "record_analysis/pulses.h"
+#include "support/pulses.h"
 
 namespace ecg {
 namespace {

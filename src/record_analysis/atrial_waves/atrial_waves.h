@@ -10,6 +10,10 @@ namespace ecg {
 // Flutter and coarse fibrillation waves: a train of waves that runs on between the QRS complexes. DelineateCycles
 // clears the results and has the leads searched. The delineation of the waves, the rhythm analysis and the results of
 // the leads build on them.
+//
+// A lead is searched with its QRS complexes blanked out (qrs_blanking.h), in two ways. The first cuts the whole signal
+// into waves (wave_list.h), finds the wave that most others resemble (dominant_wave.h) and asks whether such waves form
+// a train (wave_train.h). The second looks for single sharp waves that all point the same way (polar_waves.h).
 
 /// Height of the lead's waves in signal units, 0 = it shows none.
 RECORDED(Table<SmallInt, 1, kMaxLeads>) LeadAtrialWaveAmplitude;
@@ -27,5 +31,9 @@ RECORDED(SmallInt) AtrialWaveRate;
 RECORDED(Single) PAmplitudeSum;
 /// Over the leads without atrial waves and without frequent P waves in the T waves.
 RECORDED(Single) NonFlutterPAmplitudeSum;
+
+/// Searches the leads of the pass and adds what it finds to the four results above, which the caller has cleared. The
+/// cycles have their QRS points and CommonQrsOnset, and ExpectedQt is set. It fills in some missing QRS points.
+void AnalyzeAtrialWaves(int pass);
 
 }  // namespace ecg
