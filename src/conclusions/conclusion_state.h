@@ -99,13 +99,14 @@ RECORDED(Table<Byte, 1, kMaxStatements, 1, kStatementSlots>) SlotStates;
 inline constexpr int kMaxTakeovers = 30;
 RECORDED(Table<Byte, 1, kMaxTakeovers>) TakeoverList;
 RECORDED(Byte) TakeoverCount;
-RECORDED(Table<SmallInt, 1, kMaxTakeovers, 1, kHeartRegions>) TakeoverRuleKind;
-RECORDED(Table<SmallInt, 1, kMaxTakeovers, 1, kHeartRegions>) TakeoverRuleNumber;
+RECORDED(Table<Integer, 1, kMaxTakeovers, 1, kHeartRegions>) TakeoverRuleKind;
+RECORDED(Table<Integer, 1, kMaxTakeovers, 1, kHeartRegions>) TakeoverRuleNumber;
 
 // ---- What the choice of the statements leaves for their texts
 
 /// Highest urgency of the conclusion, from 1 (none) to 7; 0 = there is no conclusion yet.
 RECORDED(Byte) UrgencyLevel;
+inline constexpr int kMostUrgent = 7;
 /// 2 = statement 98 includes another finding in the same region and has another text.
 RECORDED(Byte) MergedInto98;
 /// 1 = statement 103 stands for changes beside the region of another statement.
@@ -114,6 +115,8 @@ RECORDED(Byte) MergedInto103;
 RECORDED(Byte) GroupsSuperseded;
 /// 1 would leave out the texts of statements 1, 18 and 103; always 0.
 RECORDED(Byte) Statement103Mark;
+/// 1 = the texts of statements begin without their dash, as those of the closing remarks do.
+RECORDED(Byte) DashOff;
 /// 1 = the texts explain what a statement is based on, 0 = they list the rules with everything that belongs to them.
 RECORDED(Byte) RuleListingOff;
 

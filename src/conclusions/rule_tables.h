@@ -20,7 +20,7 @@ RECORDED(Table<Statement, 1, kMaxStatements>) Statements;
 RECORDED(Table<VariantCondition, 1, kMaxVariantConditions>) VariantConditions;
 /// StatementOrder and RelatedStatements.
 RECORDED(StatementOrderFile) StatementOrderRecord;
-/// Readable explanations of rules: the first lines of a text file.
+/// Readable explanations of rules: the first lines of a text file, in code page 1251.
 RECORDED(Table<std::string, 1, 15>) RuleCommentLines;
 
 /// The rules of one ECG. A rule of LeadMode::kSomeReciprocal gets its tested leads anew whenever another rule asks for

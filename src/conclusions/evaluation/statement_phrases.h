@@ -1,0 +1,13 @@
+#pragma once
+
+#include "conclusions/rule_records.h"
+
+namespace ecg {
+
+/// Whether the conditions of phrase 1 or 2 are met.
+bool EvalPhraseCondition(const VariantCondition& variant, int phrase);
+
+/// Writes the marked phrases into the report, each with a blank on the side of the statement's text.
+void WritePhraseTexts(const VariantCondition& variant);
+
+}  // namespace ecg
