@@ -3,21 +3,24 @@
 //
 //     find_waves RECORD.ecg... > found.csv
 //
-// A record holds 10 seconds of 12 leads as the host delivers them. The table has a line for each lead and beat:
-// record,lead,wave,onset,peak,end, with samples counted from 0 and an empty field where nothing was found. Cycles that
-// the analysis excludes, such as a complex cut by the record's edge, are left out.
+// A record holds 10 seconds of 12 leads as the host delivers them. Where a "records.csv" lies beside it, the columns
+// sex (M or F), age and pacing (any text = a pacemaker) of its line describe the patient.
+//
+// The table has a line for each P wave, QRS complex and T wave of each lead: record,lead,wave,onset,peak,end, with
+// samples counted from 0 and an empty field where nothing was found. Cycles that the analysis excludes, such as a
+// complex cut by the record's edge, are left out. Of a cycle that a lead could not delineate there is only the QRS
+// complex, as the search for cycles found it.
 
+#include <cstdlib>
 #include <exception>
 #include <filesystem>
-#include <fstream>
+#include <initializer_list>
 #include <iostream>
-#include <iterator>
 #include <string>
 
-#include "base/errors.h"
-#include "host/recording_start.h"
+#include "record_analysis/cycle_landmarks.h"
 #include "record_analysis/cycle_tables.h"
-#include "support/working_directory.h"
+#include "support/rest_records.h"
 
 namespace ecg {
 namespace {
@@ -25,31 +28,53 @@ namespace {
 constexpr Table<const char*, 1, kMaxLeads> kLeadColumn{"i",  "ii", "iii", "avr", "avl", "avf",
                                                        "v1", "v2", "v3",  "v4",  "v5",  "v6"};
 
-std::string ReadFile(const std::filesystem::path& path) {
-  std::ifstream file(path, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
-
 std::string Sample(int position) { return position > 0 ? std::to_string(position - 1) : ""; }
 
-void PrintQrsComplexes(const std::string& record) {
-  for (int lead = 1; lead <= kMaxLeads; ++lead) {
-    for (int cycle = 1; cycle <= Cikl[1]; ++cycle) {
-      const auto point = [&](int number) { return Sample(QrsPointTable[number][lead][cycle]); };
-      if (CycleType[1][cycle] == kExcludedCycle || point(kRPeak).empty()) continue;
-      std::cout << record << ',' << kLeadColumn[lead] << ",QRS," << point(kQrsOnset) << ',' << point(kRPeak) << ','
-                << point(kQrsEnd) << '\n';
-    }
+/// The one among these apexes of a wave that lies farthest from the level at the QRS onset, 0 = there is none.
+int MainApex(int lead, int cycle, std::initializer_list<int> apexes) {
+  const auto& landmarks = CycleLandmarkTable[lead][cycle];
+  const auto height = [&](int x) {
+    return std::abs(RecordSignal[lead][x] - RecordSignal[lead][landmarks[Landmark::kQrsOnset]]);
+  };
+  int found = 0;
+  for (const int apex : apexes) {
+    const int x = landmarks[apex];
+    if (x > 0 && (found == 0 || height(x) > height(found))) found = x;
   }
+  return found;
+}
+
+void PrintCycle(const std::string& record, int lead, int cycle) {
+  const auto print = [&](const char* wave, int onset, int peak, int end) {
+    if (peak <= 0) return;
+    std::cout << record << ',' << kLeadColumn[lead] << ',' << wave << ',' << Sample(onset) << ',' << Sample(peak) << ','
+              << Sample(end) << '\n';
+  };
+  const auto& landmarks = CycleLandmarkTable[lead][cycle];
+  if (CycleRejected[lead][cycle] != kCycleAccepted || landmarks[Landmark::kQrsOnset] <= 0) {
+    const auto point = [&](int number) -> int { return QrsPointTable[number][lead][cycle]; };
+    print("QRS", point(kQrsOnset), point(kRPeak), point(kQrsEnd));
+    return;
+  }
+  const auto print_wave = [&](const char* wave, int onset, std::initializer_list<int> apexes, int end) {
+    print(wave, landmarks[onset], MainApex(lead, cycle, apexes), landmarks[end]);
+  };
+  if (landmarks[Landmark::kPApex] > 0) {
+    print_wave("P", Landmark::kPOnset, {Landmark::kFirstPApex, Landmark::kPApex}, Landmark::kPEnd);
+  }
+  print_wave("QRS", Landmark::kQrsOnset,
+             {Landmark::kQApex, Landmark::kRApex, Landmark::kSApex, Landmark::kSecondRApex, Landmark::kLastSApex},
+             Landmark::kJPoint);
+  print_wave("T", Landmark::kTOnset, {Landmark::kTApex, Landmark::kSecondTApex}, Landmark::kTEnd);
 }
 
 void PrintRecord(const std::filesystem::path& path) {
-  const std::string signal = ReadFile(path);
-  const WorkingDirectory directory;
-  if (signal.empty() || InitializeRecording(directory.Path(), signal).empty()) {
-    throw Error(path.string() + " can't be analysed");
+  AnalyzeRestRecord(path);
+  for (int lead = 1; lead <= kMaxLeads; ++lead) {
+    for (int cycle = 1; cycle <= Cikl[1]; ++cycle) {
+      if (CycleType[1][cycle] != kExcludedCycle) PrintCycle(path.stem(), lead, cycle);
+    }
   }
-  PrintQrsComplexes(path.stem());
 }
 
 }  // namespace

@@ -3,9 +3,8 @@
 // seconds are the initial signal of the recording, the rest comes in portions.
 //
 //     make_recording DIRECTORY [SECONDS]
+//     make_recording DIRECTORY FILE.ecg LEADS    with the signal of this file, which has so many leads
 
-#include <charconv>
-#include <cstring>
 #include <exception>
 #include <filesystem>
 #include <iostream>
@@ -13,7 +12,10 @@
 #include <string>
 #include <vector>
 
+#include "base/number_text.h"
 #include "base/record_file.h"
+#include "recording/lead_list.h"
+#include "support/real_recordings.h"
 #include "support/synthetic_ecg.h"
 #include "support/working_directory.h"
 
@@ -50,17 +52,19 @@ std::vector<ecg::SyntheticBeat> Beats(double seconds) {
   return beats;
 }
 
-int ParseSeconds(const char* text) {
-  int seconds = 0;
-  const auto [end, error] = std::from_chars(text, text + std::strlen(text), seconds);
-  return error == std::errc() && *end == '\0' && seconds >= 1 && seconds <= kMaxSeconds ? seconds : 0;
+/// A number from 1 to `largest`; 0 for any other text.
+int ParseCount(const char* text, int largest) {
+  const int count = ecg::ParseNumber<int>(text).value_or(0);
+  return count >= 1 && count <= largest ? count : 0;
 }
 
-void MakeRecording(const std::string& directory, int seconds) {
+std::string MadeSignal(int seconds) {
+  return ecg::EcgSignal({.seconds = static_cast<double>(seconds), .beats = Beats(seconds), .noise = 8.0});
+}
+
+void WriteRecording(const std::string& directory, const std::string& signal, int lead_count) {
   std::filesystem::create_directories(directory);
-  ecg::WriteRecorderFiles(directory, 12);
-  const std::string signal =
-      ecg::EcgSignal({.seconds = static_cast<double>(seconds), .beats = Beats(seconds), .noise = 8.0});
+  ecg::WriteRecorderFiles(directory, lead_count);
   const std::string path = directory + "/signal.ecg";
   if (ecg::ReplaceFile(path, signal) != ecg::IoResult::kOk) throw std::runtime_error("can't write " + path);
 }
@@ -68,13 +72,15 @@ void MakeRecording(const std::string& directory, int seconds) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  const int seconds = argc == 3 ? ParseSeconds(argv[2]) : 60;
-  if (argc < 2 || argc > 3 || seconds == 0) {
-    std::cerr << "usage: make_recording DIRECTORY [SECONDS]\n";
+  const bool signal_is_given = argc == 4;
+  const int seconds = argc == 3 ? ParseCount(argv[2], kMaxSeconds) : 60;
+  const int lead_count = signal_is_given ? ParseCount(argv[3], ecg::kMaxLeads) : ecg::kMaxLeads;
+  if (argc < 2 || argc > 4 || seconds == 0 || lead_count == 0) {
+    std::cerr << "usage: make_recording DIRECTORY [SECONDS | FILE.ecg LEADS], with 1 to 12 leads\n";
     return 2;
   }
   try {
-    MakeRecording(argv[1], seconds);
+    WriteRecording(argv[1], signal_is_given ? ecg::ReadWholeFile(argv[2]) : MadeSignal(seconds), lead_count);
   } catch (const std::exception& error) {
     std::cerr << error.what() << "\n";
     return 1;

@@ -19,6 +19,18 @@ RECORDED(Integer) SecondPreviousBeat;
 /// The beat that the candidate (complex 0) would become: BeatCount + 1.
 RECORDED(Integer) NextBeat;
 
+/// Changes the number of counted beats, and with it the four numbers above.
+inline void SetBeatCount(int count) {
+  BeatCount = count;
+  NextBeat = count + 1;
+  CurrentBeat = count - 1;
+  PreviousBeat = count - 2;
+  SecondPreviousBeat = count - 3;
+}
+
+/// The beat of a complex of the window, from the counting of a beat until the window moves on.
+inline int BeatOfComplex(int complex) { return BeatCount + 1 - complex; }
+
 /// The recorder's lists of false beats, HolHeader.HeaderMarks and SecondHeaderMarks: their next entries.
 RECORDED(StartsAt<SmallInt, 1>) HeaderMarkIndex;
 RECORDED(StartsAt<SmallInt, 1>) SecondHeaderMarkIndex;

@@ -22,6 +22,9 @@ RECORDED(Integer) PreviousRhythmBeat;
 RECORDED(SmallInt) PassStartConduction;
 RECORDED(SmallInt) PassStartPacedState;
 
+/// The ConductionCode in force at the beat that the pass has reached. A new ECG at rest taken there belongs to it.
+RECORDED(SmallInt) ConductionState;
+
 // What the search for supraventricular tachycardias hands on from one pass to the next.
 
 /// Number of early beats that turned out to be part of an irregular rhythm, by the pattern of the intervals around

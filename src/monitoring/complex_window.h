@@ -16,10 +16,45 @@ namespace ecg {
 // Leads are positions in LeadList. Absolute positions are sample numbers since the start of the monitoring: unlike
 // positions in the signal window they stay when the window moves. Amplitudes are in signal units.
 
-/// Quality of a complex in a lead (LeadCodes) from which on the lead can be used, and from which on it is good. 0 = the
-/// lead doesn't show the complex, 1 = it is too noisy.
-inline constexpr int kUsableLead = 3;
-inline constexpr int kGoodLead = 5;
+// The places of the window.
+inline constexpr int kNewComplex = 0;
+inline constexpr int kLatestComplex = 1;
+inline constexpr int kCurrentComplex = 2;
+inline constexpr int kPreviousComplex = 3;
+inline constexpr int kSecondPreviousComplex = 4;
+
+// Lead codes: how well a lead shows a complex. The wave search grades its result on this scale, the wave slots keep the
+// grade, and later stages change it.
+inline constexpr int kJumpingLead = -2;  ///< its baseline has jumped since the complex before
+inline constexpr int kDroppedLead = -1;  ///< its signal is dead
+inline constexpr int kMissingLead = 0;   ///< it doesn't show the complex
+inline constexpr int kNoisyLead = 1;
+inline constexpr int kDoubtfulLead = 2;  ///< the complex has an odd width, or ends far from where it began
+inline constexpr int kUsableLead = 3;    ///< from here on the lead can be used
+inline constexpr int kUnsteadyLead = 4;  ///< its baseline moves
+inline constexpr int kGoodLead = 5;      ///< from here on it is good
+inline constexpr int kVeryGoodLead = 6;
+inline constexpr int kCleanLead = 7;  ///< every test was passed
+inline constexpr int kSwingLead = 8;  ///< the complex was built from a train of swings, as ventricular flutter shows it
+
+// Values of MatchStatus.
+inline constexpr int kEitherMainFormMatch = -3;    ///< one of the two main forms
+inline constexpr int kFurtherOverOtherMatch = -2;  ///< a further form rather than the other main form
+inline constexpr int kOtherMainFormMatch = -1;
+inline constexpr int kNoFormMatch = 0;
+inline constexpr int kCurrentFormMatch = 1;
+inline constexpr int kFurtherFormMatch = 2;
+inline constexpr int kFurtherOverMainMatch = 3;  ///< a further form rather than the main form that it matches, too
+
+// Values of TWaveLikeness; 0 = no sign of a T wave.
+inline constexpr int kTWaveShape = 1;  ///< slow and rounded
+inline constexpr int kWeakTWaveMatch = 2;
+inline constexpr int kClearTWaveMatch = 3;  ///< like the T wave of a form
+
+// The pacing stimuli of a complex. The first two are also the numbers of their templates (PTemplates).
+inline constexpr int kAtrialSpike = 1;
+inline constexpr int kVentricularSpike = 2;  ///< the one nearest to the QRS onset
+inline constexpr int kFarSpike = 3;          ///< too early to have caused the complex
 
 /// Largest number of phases of a pacing stimulus or a P wave.
 inline constexpr int kMaxPPhases = 3;
@@ -57,8 +92,7 @@ struct QrsComplex : QrsDescriptor {
 
   /// Comparison with each form.
   Table<FormMatchRecord, -1, 13> FormMatches;
-  /// 1 = the present main form, -1 = the other main form, -3 = one of these two; 2 and 3 = a further form, -2 = a
-  /// further form rather than the other main form; 0 = none.
+  /// Which kind of form it matches: kCurrentFormMatch and so on.
   SmallInt MatchStatus;
   /// The form that it is most like, and the best one among forms 1..13 (0 = none).
   SmallInt BestForm;
@@ -69,7 +103,7 @@ struct QrsComplex : QrsDescriptor {
   Byte EarlyPairFlag;
   /// How far the complex looks like the T wave of the beat before it: 0 = not at all, 3 = clearly.
   SmallInt TWaveLikeness;
-  /// Timing grade of the beat: 0 = on time, 1..6 = early.
+  /// TimingGrade of the beat.
   Byte ComplexTimingGrade;
   /// How well the leads agree on each of the Measures, 0..1.
   Table<Single, 0, 3> MeasureWeights;
@@ -108,7 +142,7 @@ struct QrsComplex : QrsDescriptor {
   Single ComplexPExcludedWeight;
   SmallInt ComplexPShift;
 
-  // ---- Pacing stimuli (patients with a pacemaker): 1 = on the atrial side, 2 = nearest to the QRS, 3 = farther away
+  // ---- Pacing stimuli (patients with a pacemaker), kAtrialSpike to kFarSpike
 
   /// Distance from the stimulus to the QRS onset, below 0 behind the onset; 0 = none.
   Table<SmallInt, 1, 3> PCandidateDistance;
@@ -127,9 +161,19 @@ struct QrsComplex : QrsDescriptor {
   Table<Single, 1, kMaxLeads> TpSlope;
   /// Largest atrial wave or noise before the complex.
   Table<Integer, 1, kMaxLeads> ComplexLeadActivityMax;
+
+  /// The comparison with the form that it is most like.
+  const FormMatchRecord& BestMatch() const { return FormMatches[BestForm]; }
 };
 
 RECORDED(Table<QrsComplex, 0, 5>) ComplexWindow;
+
+inline QrsComplex& NewComplex() { return ComplexWindow[kNewComplex]; }
+inline QrsComplex& LatestComplex() { return ComplexWindow[kLatestComplex]; }
+inline QrsComplex& CurrentComplex() { return ComplexWindow[kCurrentComplex]; }
+inline QrsComplex& PreviousComplex() { return ComplexWindow[kPreviousComplex]; }
+inline QrsComplex& SecondPreviousComplex() { return ComplexWindow[kSecondPreviousComplex]; }
+
 /// Number of leads that showed a stimulus in the latest search; one value for the whole window.
 RECORDED(SmallInt) PCandidateLeadCount;
 

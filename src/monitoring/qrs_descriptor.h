@@ -10,7 +10,7 @@ namespace ecg {
 // How the monitoring describes a heartbeat, in each lead by 16 elements: element e measures wave or landmark e, which
 // lies at wave point e of the lead. Complexes and the QRS forms that they are compared with share this description.
 
-// Elements and wave points. An element whose wave the lead doesn't show is 0.
+// Elements. One whose wave the lead doesn't show is 0.
 inline constexpr int kOnsetElement = 0;
 inline constexpr int kQElement = 1;
 inline constexpr int kRElement = 2;
@@ -28,12 +28,35 @@ inline constexpr int kTopElement = 13;     ///< top of that swing: the highest p
 inline constexpr int kBottomElement = 14;  ///< bottom of that swing
 inline constexpr int kNotchElement = 15;   ///< notch or slur of the QRS
 
-/// One value for each lead (position in LeadList) and element.
+// Wave points: where these waves and landmarks are.
+inline constexpr int kBeforeOnsetPoint = -1;  ///< never found by the monitoring
+inline constexpr int kOnsetPoint = 0;
+inline constexpr int kQPoint = 1;
+inline constexpr int kRPoint = 2;
+inline constexpr int kSPoint = 3;
+inline constexpr int kSecondRPoint = 4;
+inline constexpr int kSecondSPoint = 5;
+inline constexpr int kQrsEndPoint = 6;
+inline constexpr int kTOnsetPoint = 7;
+inline constexpr int kFirstTPoint = 8;
+inline constexpr int kSecondTPoint = 9;
+inline constexpr int kTEndPoint = 10;
+inline constexpr int kUEndPoint = 12;
+inline constexpr int kTopPoint = 13;
+inline constexpr int kBottomPoint = 14;
+inline constexpr int kNotchPoint = 15;
+
+/// The value of set C at kNotchElement for a notch or slur on the first limb of the QRS, as pre-excitation makes it.
+inline constexpr int kSlurWidth = -1;
+
+/// The elements of one lead, and those of each lead (position in LeadList).
+using LeadElements = Table<SmallInt, 0, 15>;
 using DescriptorSet = Table<SmallInt, 1, kMaxLeads, 0, 15>;
 
 // The measures of a whole complex.
 inline constexpr int kQrsMeasure = 1;  ///< from the QRS onset to the QRS end
 inline constexpr int kQtMeasure = 2;   ///< from the QRS onset to the end of T
+inline constexpr int kUMeasure = 3;    ///< from there to the end of U; only the main form of the start has it
 
 struct QrsDescriptor {
   /// Amplitudes in signal units against the level at the lead's onset. Those of the QRS waves and of the largest swing
@@ -56,7 +79,10 @@ inline constexpr int kNoPosition = kFirstWindowPosition;
 /// kNoPosition.
 using WindowPosition = StartsAt<SmallInt, kNoPosition>;
 
-/// Wave points of a lead. Points 0..15 go with the elements; point -1 would lie before the onset.
+/// Tells a position from kNoPosition. 0 and the numbers below it are positions like any other.
+inline bool IsPosition(int position) { return position > kNoPosition; }
+
+/// Wave points of a lead.
 using WavePointTable = Table<WindowPosition, -1, 15>;
 
 }  // namespace ecg

@@ -10,11 +10,14 @@ namespace ecg {
 // What the analysis keeps of the beats that it analysed last, in rings: a new beat takes the slot after RecentBeatSlot
 // or RepolRingSlot, behind the last slot the first one again. Leads are positions in LeadList.
 
-/// The last ten beats, and how far each lead differed from the complexes before; -1 = not comparable, -2 = an artefact
-/// took part in the comparison.
+// Values of RecentBeatValues that are no difference.
+inline constexpr int kNotComparable = -1;
+inline constexpr int kComparedWithArtefact = -2;
+
+/// The last ten beats, and how far each lead differed from the complexes before.
 RECORDED(StartsAt<SmallInt, 10>) RecentBeatSlot;
 RECORDED(Table<Integer, 1, 10>) RecentBeatRing;
-RECORDED(Table<StartsAt<Integer, -1>, 1, 10, 1, kMaxLeads>) RecentBeatValues;
+RECORDED(Table<StartsAt<Integer, kNotComparable>, 1, 10, 1, kMaxLeads>) RecentBeatValues;
 
 inline constexpr int kMaxRepolarizationLength = 150;
 

@@ -1,8 +1,5 @@
 #include "start/monitoring_start.h"
 
-#include <string>
-
-#include "base/errors.h"
 #include "base/rounding.h"
 #include "monitoring/beat_pass.h"
 #include "monitoring/complex_window.h"
@@ -11,6 +8,7 @@
 #include "monitoring/measurement/st_tracking.h"
 #include "monitoring/p_waves/p_reference.h"
 #include "monitoring/pacing/pacing_state.h"
+#include "monitoring/window/window_upkeep.h"
 #include "record_analysis/cycle_tables.h"
 #include "recording/answer_state.h"
 #include "recording/ecg_result.h"
@@ -68,12 +66,6 @@ void SetPassStart() {
   PassStartPacedState = StartPacedState;
 }
 
-void MarkRecordingAsProcessed() {
-  HolHeader.ProcessedFlag = 1;
-  const IoResult result = SaveHolDta();
-  if (result != IoResult::kOk) throw Error(IoErrorText(result) + WorkDirectory + "hol.dta");
-}
-
 /// The running means of the forms go on from their rounded ones.
 void SetRunningMeans() {
   for (FormRecord& form : FormTable) {
@@ -97,7 +89,6 @@ void CopyStartTemplates() {
       type.RefPositiveMid[lead] = type.RefPositive[lead];
       type.RefNegativeExtreme[lead] = type.RefNegative[lead];
       type.RefNegativeMid[lead] = type.RefNegative[lead];
-      type.LeadPDurationCopy[lead] = type.RefLeadPDuration[lead];
       if (type.RefLeadValid[lead] <= 0) continue;
       type.RefPositiveSum += type.RefPositive[lead];
       type.RefNegativeSum += type.RefNegative[lead];
@@ -116,7 +107,7 @@ void ResetPortionCounters() {
 }
 
 void InitBeatWindow() {
-  MarkRecordingAsProcessed();
+  ResetBeatWindow();
   if (PacemakerFlag != 0 && LeadCount == kStimulusLeads) ClearRestEcgTable();
 }
 

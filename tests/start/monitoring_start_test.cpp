@@ -32,6 +32,7 @@ class MonitoringStart : public testing::Test {
  protected:
   MonitoringStart() {
     ResetRecordedData();
+    OnlineMode = 2;
     UseLeads({1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12});
   }
 

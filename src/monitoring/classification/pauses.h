@@ -19,11 +19,21 @@ RECORDED(SmallInt) PeriodicPauseMeanRR;
 RECORDED(SmallInt) ExtraPMeanInterval;
 /// First beat of the run of pauses that is going on; 0 = none.
 RECORDED(Integer) PauseRunStart;
+/// Its pauses by PauseKind, their mean interval, and the number of ordinary beats since the last of them.
+RECORDED(Table<Integer, 0, 4>) PauseRunKindCounts;
+RECORDED(SmallInt) PauseRunMeanRR;
+RECORDED(SmallInt) PauseRunQuietBeats;
+/// Mean BeatAtrialInterval of the pauses of that run; 0 = none. It stays when the run has ended.
+RECORDED(SmallInt) PauseRunMeanPP;
 /// Number of pause-like beats after an interval of more than 1.65 times ReferenceRR.
 RECORDED(Integer) LongPauseCount;
 /// Number of such or long intervals in a row, up to the present beat.
 RECORDED(SmallInt) LongRrRun;
 /// Absolute onset of the latest extrasystole or pause.
 RECORDED(Integer) LastEctopicOnset;
+
+/// Decides whether the interval before the beat under analysis is a pause or merely long, and of which kind; keeps the
+/// history and the runs of pauses. Needs more than three beats. Its stages are in pauses/pause_stages.h.
+void ClassifyPause();
 
 }  // namespace ecg

@@ -16,19 +16,30 @@ inline constexpr int kMaxWaveSlots = 5;
 /// A complex that was found in one lead. Elements of the sets as in QrsDescriptor.
 struct WaveSlot {
   WavePointTable SlotWavePoints;
-  Table<SmallInt, 0, 15> SlotSetA;
-  Table<SmallInt, 0, 15> SlotSetB;
-  Table<SmallInt, 0, 15> SlotSetC;
-  /// Quality of the find: becomes the LeadCode. 8 = it was rebuilt from a swing of the signal.
+  LeadElements SlotSetA;
+  LeadElements SlotSetB;
+  LeadElements SlotSetC;
+  /// Quality of the find, a lead code (complex_window.h).
   Byte SlotComponentCount;
   /// Absolute position of wave point 0; the slots of a lead are in this order.
   Integer SlotAbsoluteOnset;
 
   // The pacing stimulus that belongs to it (patients with a pacemaker): position, value from the recorder's list and
-  // amplitudes of its phases; 0 = none.
+  // amplitudes of its phases; 0 = none. A search that found no stimulus leaves kNoPosition until the window moves.
   SmallInt SlotStimulusPosition;
   Integer SlotStimulusMark;
   Table<SmallInt, 1, 3> SlotStimulusValues;
+
+  int Onset() const { return SlotWavePoints[kOnsetPoint]; }
+  int QrsEnd() const { return SlotWavePoints[kQrsEndPoint]; }
+  int QrsDuration() const { return SlotSetB[kQrsEndElement]; }
+  /// The largest fall of the QRS.
+  int SwingAmplitude() const { return SlotSetA[kSwingElement]; }
+  /// The end of the wave behind the QRS or, without such a wave, the QRS end: in the window, and absolute.
+  int End() const { return SlotWavePoints[IsPosition(SlotWavePoints[kTEndPoint]) ? kTEndPoint : kQrsEndPoint]; }
+  int AbsoluteEnd() const {
+    return SlotAbsoluteOnset + SlotSetB[SlotSetB[kTEndElement] >= 1 ? kTEndElement : kQrsEndElement];
+  }
 };
 
 struct LeadSlots {
@@ -41,6 +52,10 @@ struct LeadSlots {
   StartsAt<Integer, 60> ResumePosition;
   /// Next entry of the recorder's stimulus list that concerns the lead.
   StartsAt<SmallInt, 1> StimulusMarkCursor;
+
+  /// Both raise an error when there is no such slot.
+  WaveSlot& Chosen() { return Slots[ChosenSlot]; }
+  WaveSlot& Last() { return Slots[SlotCount]; }
 };
 
 /// The slots of each lead, by its position in LeadList.
@@ -48,5 +63,14 @@ RECORDED(Table<LeadSlots, 1, kMaxLeads>) LeadWaveSlots;
 
 /// Tells whether a lead has found a complex that is still to be taken into the window.
 bool HasWaitingWaveSlot();
+
+/// Copies WaveSearchResult into a slot that the caller has opened; SlotCount stays.
+void StoreWaveSlot(int lead, int slot);
+
+enum class SlotShift { kInsert, kRemove };
+
+/// Opens or removes `count` slots of a lead, from slot `from` on. What is pushed out of the last slot is lost, and the
+/// search of the lead goes back to find it again.
+void ShiftWaveSlots(int lead, SlotShift shift, int from, int count);
 
 }  // namespace ecg

@@ -25,6 +25,21 @@ struct FormMatchRecord {
   /// Graded deviation of each element in amplitude and in width, from -3 to 3.
   Table<Single, 1, kMaxLeads, 0, 15> AmplitudeGrades;
   Table<Single, 1, kMaxLeads, 0, 15> PositionGrades;
+
+  /// By how much the two are rather alike than different.
+  int Margin() const { return Similarity - Difference; }
+
+  /// Takes the comparison back. The points of the single leads stay until the next one.
+  void ClearResult() {
+    Similarity = 0;
+    Difference = 0;
+    AlikeLeads = 0;
+    DifferentLeads = 0;
+    ComponentShift = {};
+    TComponentShift = {};
+    AmplitudeGrades = {};
+    PositionGrades = {};
+  }
 };
 
 /// The ComponentShift that was graded last, in whichever lead and comparison: a lead of the same shift isn't graded

@@ -17,10 +17,29 @@ void ClearForm(int form) {
   FormPrematureCount[form] = {};
 }
 
-void ResetForms() {
-  for (int form = kFirstForm; form <= kLastForm; ++form) ClearForm(form);
-  PReferenceTable = PReferences{};
-  PTemplates = StimulusTemplates{};
+void ResetForms(FormReset what) {
+  const bool everything = what == FormReset::kEverything;
+  for (int form = everything ? kFirstForm : 1; form <= kLastForm; ++form) ClearForm(form);
+  if (everything) {
+    PReferenceTable = PReferences{};
+    PTemplates = StimulusTemplates{};
+  }
+  if (what == FormReset::kFurtherFormsAndPTypes) PReferenceTable = PReferenceCopy;
+}
+
+HistogramSign SignOfSetA(int element) {
+  return element >= kQrsEndElement && element <= kUElement ? HistogramSign::kSigned : HistogramSign::kUnsigned;
+}
+
+HistogramSign SignOfSetC(int element) {
+  return element == kQrsEndElement ? HistogramSign::kSigned : HistogramSign::kUnsigned;
+}
+
+void AddToFormHistograms(int form, int lead, int element, int a, int b, int c) {
+  FormRecord& record = FormTable[form];
+  AddToHistogram(record.HistogramsA[lead][element], a, SignOfSetA(element));
+  AddToHistogram(record.HistogramsB[lead][element], b, HistogramSign::kUnsigned);
+  AddToHistogram(record.HistogramsC[lead][element], c, SignOfSetC(element));
 }
 
 }  // namespace ecg

@@ -3,6 +3,7 @@
 #include "base/numbers.h"
 #include "base/recorded.h"
 #include "base/table.h"
+#include "monitoring/forms/element_histogram.h"
 #include "monitoring/forms/form_match_record.h"
 #include "monitoring/qrs_descriptor.h"
 #include "recording/lead_list.h"
@@ -15,18 +16,12 @@ namespace ecg {
 inline constexpr int kFirstForm = -1;
 inline constexpr int kLastForm = 13;
 
-/// How the values of one element of a form are distributed: ten bins of equal width, whose range follows the values.
-struct ElementHistogram {
-  Integer Count;
-  Table<Integer, 1, 10> Bins;
-  /// Smallest and largest value; both 0 = empty.
-  SmallInt Min;
-  SmallInt Max;
-  /// The bins cover Low up to, but not including, High.
-  SmallInt Low;
-  SmallInt High;
-  StartsAt<SmallInt, 1> Width;
-};
+// Values of FormLeadCodes; 0 = unknown.
+inline constexpr int kUsableFormLead = 7;
+inline constexpr int kUnusableFormLead = -1;
+
+/// Value of FormConductionLink for a form that belongs to neither main form.
+inline constexpr int kNoConductionLink = 1;
 
 /// [lead][element], leads are positions in LeadList.
 using ElementHistograms = Table<ElementHistogram, 1, kMaxLeads, 0, 15>;
@@ -38,7 +33,7 @@ struct FormRecord : QrsDescriptor {
   Integer ComplexCount;
   /// Those among them that are aberrant beats.
   Integer AberrantCount;
-  /// 7 = the lead can be used, -1 = it can't, 0 = unknown.
+  /// Whether the lead can be used: kUsableFormLead or kUnusableFormLead.
   Table<ShortInt, 1, kMaxLeads> FormLeadCodes;
   /// Number of complexes that the lead has contributed.
   Table<Integer, 1, kMaxLeads> LeadComplexCounts;
@@ -61,8 +56,8 @@ RECORDED(Table<QrsDescriptor, kFirstForm, 0, kFirstForm, kLastForm>) SavedFormDe
 
 // Of the forms of extrasystoles:
 
-/// The main form (0 or -1) that the form belongs to; 1 = none.
-RECORDED(Table<StartsAt<SmallInt, 1>, 1, kLastForm>) FormConductionLink;
+/// The main form (0 or -1) that the form belongs to.
+RECORDED(Table<StartsAt<SmallInt, kNoConductionLink>, 1, kLastForm>) FormConductionLink;
 /// The form whose entry in SavedFormDescriptors it is like; 0 = none.
 RECORDED(Table<SmallInt, 1, kLastForm>) SavedFormLink;
 /// Number of its beats that came early.
@@ -80,7 +75,24 @@ RECORDED(Integer) ConductionBeatCount;
 /// Empties a form.
 void ClearForm(int form);
 
-/// Empties all forms, and with them what is known of P waves (PReferenceTable) and pacing stimuli (PTemplates).
-void ResetForms();
+enum class FormReset {
+  /// All forms, and with them what is known of P waves (PReferenceTable) and pacing stimuli (PTemplates).
+  kEverything,
+  /// Forms 1..13.
+  kFurtherForms,
+  /// Forms 1..13; and the P types become those of PReferenceCopy again.
+  kFurtherFormsAndPTypes,
+};
+
+/// Empties forms. MonitoringResult.FormsInUse stays.
+void ResetForms(FormReset what = FormReset::kEverything);
+
+// Levels and the slope of ST have a sign; the sizes of the QRS waves, and all distances and widths, have none.
+HistogramSign SignOfSetA(int element);
+HistogramSign SignOfSetC(int element);
+
+/// Adds what a complex shows in one lead and element (sets A, B and C) to the histograms of a form. The order of the
+/// calls counts: the bins adapt to what came first.
+void AddToFormHistograms(int form, int lead, int element, int a, int b, int c);
 
 }  // namespace ecg

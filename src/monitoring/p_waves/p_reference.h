@@ -3,7 +3,9 @@
 #include "base/numbers.h"
 #include "base/recorded.h"
 #include "base/table.h"
+#include "monitoring/beat_numbers.h"
 #include "recording/lead_list.h"
+#include "recording/start_references.h"
 
 namespace ecg {
 
@@ -38,9 +40,8 @@ struct PReference {
   Table<SmallInt, 1, kMaxLeads> RefNegativeExtreme;
   Table<SmallInt, 1, kMaxLeads> RefPositiveMid;
   Table<SmallInt, 1, kMaxLeads> RefNegativeMid;
-  /// Duration of the P wave in the lead, and a copy as of the type's latest change.
+  /// Duration of the P wave in the lead.
   Table<SmallInt, 1, kMaxLeads> RefLeadPDuration;
-  Table<SmallInt, 1, kMaxLeads> LeadPDurationCopy;
   /// How regularly the P wave has two humps, 0..10.
   Table<SmallInt, 1, kMaxLeads> RefNotchVotes;
 };
@@ -62,5 +63,18 @@ RECORDED(Byte) PendingCopyFlag;
 RECORDED(SmallInt) PTypeSwitchLock;
 /// Number of beats that follow a regular train of atrial waves.
 RECORDED(Integer) AtrialTrainBeatCount;
+/// Tells whether these are more than 6 % of the counted beats, as in a patient who flutters or fibrillates.
+inline bool AtrialTrainShareIsHigh() {
+  return BeatCount > 0 && static_cast<double>(AtrialTrainBeatCount) / BeatCount > 0.06;
+}
+
+/// Tells whether the recording has shown so much flutter or fibrillation that more of it is to be expected.
+inline bool AtrialTrainsAreFrequent() { return AtrialTrainBeatCount > 1'000 || AtrialTrainShareIsHigh(); }
+
+/// The P type of the present rhythm.
+inline PReference& CurrentPReference() { return PReferenceTable[CurrentPType]; }
+
+/// Lets the current P type follow the P wave that AnalyzeComplexPWaves found in the beat under analysis.
+void UpdatePReference();
 
 }  // namespace ecg

@@ -10,6 +10,9 @@ namespace ecg {
 // Patients with a pacemaker: what its stimuli look like, and what is counted of the paced rhythm. The present pacing
 // state is AtrialState (start_references.h).
 
+/// The entry of PTemplatePosition behind those of the two stimuli.
+inline constexpr int kDelayBetweenStimuli = 3;
+
 /// The typical stimuli: 1 = atrial, 2 = ventricular. Tables are [lead][stimulus], leads are positions in LeadList.
 struct StimulusTemplates {
   /// Mean distance to the QRS onset in samples; 0 = there is no such stimulus. Entry 3 is the delay from the atrial to
@@ -24,13 +27,13 @@ struct StimulusTemplates {
   /// Samples; 0 = unknown.
   Table<SmallInt, 1, kMaxLeads, 1, 2> PTemplateWidths;
   /// Largest phases of the ventricular stimulus, summed over the leads.
-  SmallInt PTemplate2PeakSum;
+  Integer PTemplate2PeakSum;
 };
 RECORDED(StimulusTemplates) PTemplates;
 
 /// 1 = the beat under analysis proposes another pacing state.
 RECORDED(SmallInt) AtrialChangeFlag;
-/// Absolute onset of the latest complex that turned out to be a stimulus.
+/// Absolute onset of the latest complex that was paced, or turned out to be a stimulus.
 RECORDED(Integer) LastStimulusPosition;
 
 /// Counts and sums over the recording, by pacing state. Sums of heart rates are per minute, the others in samples.

@@ -50,5 +50,34 @@ TEST(FormTable, ResetEmptiesEverythingThatFormsAreComparedWith) {
   EXPECT_EQ(PTemplates.PTemplatePosition[2], 0);
 }
 
+TEST(FormTable, ResetCanSpareTheMainForms) {
+  ResetRecordedData();
+  for (int form = kFirstForm; form <= kLastForm; ++form) UseForm(form);
+  PReferenceTable[kSinusP].RefPQ = 40;
+  PReferenceCopy[kSinusP].RefPQ = 35;
+  PTemplates.PTemplatePosition[2] = 5;
+
+  ResetForms(FormReset::kFurtherForms);
+  for (int form = kFirstForm; form <= kLastForm; ++form) EXPECT_EQ(FormTable[form].ComplexCount, form < 1 ? 3 : 0);
+  EXPECT_EQ(PReferenceTable[kSinusP].RefPQ, 40);
+
+  ResetForms(FormReset::kFurtherFormsAndPTypes);
+  EXPECT_EQ(FormTable[0].ComplexCount, 3);
+  EXPECT_EQ(PReferenceTable[kSinusP].RefPQ, 35);
+  EXPECT_EQ(PTemplates.PTemplatePosition[2], 5);
+}
+
+TEST(FormTable, OnlyLevelsAndTheStSlopeAreCountedWithTheirSign) {
+  ResetRecordedData();
+  const FormRecord& form = FormTable[2];
+  for (int element = 0; element <= kNotchElement; ++element) {
+    AddToFormHistograms(2, 3, element, -7, -8, -9);
+    EXPECT_EQ(form.HistogramsA[3][element].Min, element >= 6 && element <= 11 ? -7 : 0) << element;
+    EXPECT_EQ(form.HistogramsB[3][element].Min, 0) << element;
+    EXPECT_EQ(form.HistogramsB[3][element].Count, 1) << element;
+    EXPECT_EQ(form.HistogramsC[3][element].Min, element == 6 ? -9 : 0) << element;
+  }
+}
+
 }  // namespace
 }  // namespace ecg

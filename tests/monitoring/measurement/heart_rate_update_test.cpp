@@ -151,7 +151,7 @@ TEST_F(HeartRateUpdate, SkipsAComplexThatHasLeftTheWindow) {
 TEST_F(HeartRateUpdate, TellsFrequentExtrasystoles) {
   CountBeats(40, 250);
   BeatClasses[40] = kVentricularBeat;
-  const auto add = [](EventList& list, Word& count, int beat) { list[++count] = BeatOnset[beat]; };
+  const auto add = [](EventList& list, Integer& count, int beat) { list[++count] = BeatOnset[beat]; };
   add(EventPositions.ventricular, EventCounts.ventricular, 9);  // 31 beats ago
   add(EventPositions.ventricular, EventCounts.ventricular, 40);
   add(EventPositions.class5, EventCounts.class5, 30);

@@ -1,0 +1,97 @@
+#include <optional>
+
+#include "monitoring/classification/pauses.h"
+#include "monitoring/classification/pauses/pause_stages.h"
+#include "monitoring/p_waves/hidden_atrial_wave.h"
+#include "recording/recorder_constants.h"
+#include "recording/start_references.h"
+#include "recording/working_files.h"
+
+namespace ecg {
+namespace pauses {
+namespace {
+
+constexpr CodeSet kStimulatedClasses{kPacedBeat, kUnconfirmedPacedBeat, kPseudofusionBeat};
+
+double InReferenceIntervals(int samples) { return static_cast<double>(samples) / ReferenceRR; }
+
+/// An early beat of the usual form is followed by a longer interval anyway.
+bool IsLongAfterEarlyBeat(const Interval& interval) {
+  const int rr = interval.rr;
+  if (rr >= Dur2000 || rr > 1.8 * ReferenceRR) return true;
+  if (rr > 1.4 * ReferenceRR && (rr >= Dur1500 || InReferenceIntervals(rr + interval.next_rr) > 2.3)) return true;
+  return rr > 1.5 * ReferenceRR && rr >= Dur1250 && HiddenAtrialWaveCode[CurrentBeat] > 0;
+}
+
+/// Tells whether the interval is more than the compensation for an extrasystole.
+bool IsLongAfterExtrasystole(const Interval& interval) {
+  const int rr = interval.rr;
+  const bool extrasystole_came_late = interval.previous_rr > Dur900 && rr > Dur1400;
+  if (extrasystole_came_late || rr >= Dur2000) return true;
+  if (rr >= Dur1500 && (rr > 1.9 * ReferenceRR || InReferenceIntervals(rr + interval.next_rr) > 2.5)) return true;
+  return rr > 1.5 * ReferenceRR && rr >= Dur1800 && HiddenAtrialWaveCode[CurrentBeat] > 0;
+}
+
+/// A pacemaker waits longer after a beat that isn't of its own kind.
+bool IsLongForPacemaker(int rr) {
+  const auto clearly_exceeds = [rr](int usual) { return rr >= usual + Dur200 && rr >= 1.3 * usual; };
+  if (!clearly_exceeds(PacedRR) || !clearly_exceeds(ReferenceRR)) return false;
+  const bool follows_other_kind = HasClass(PreviousBeat, kStimulatedClasses)
+                                      ? BeatSubtype[PreviousBeat] != BeatSubtype[CurrentBeat]
+                                      : HasOtherClass(PreviousBeat, {kNormalBeat, kArtefactBeat});
+  return !follows_other_kind || rr >= Dur1200;
+}
+
+bool IsWorthExamining(const Interval& interval) {
+  if (HasClass(PreviousBeat, kSupraventricularVariantBeat)) return IsLongAfterEarlyBeat(interval);
+  if (HasClass(PreviousBeat, kEctopicClasses)) return IsLongAfterExtrasystole(interval);
+  if (HasClass(CurrentBeat, kEctopicClasses)) return false;
+  if (HasClass(CurrentBeat, kConductionBeat) && interval.rr < Dur1500) return false;
+  if (PacemakerFlag > 0 && interval.rr < Dur1000) return false;
+  return !HasClass(CurrentBeat, kStimulatedClasses) || IsLongForPacemaker(interval.rr);
+}
+
+/// The interval before, or one before the artefact that this began with. One that begins with an artefact will only do
+/// when the reference says that the beat is late.
+std::optional<int> IntervalToCompareWith(const Interval& interval) {
+  if (interval.previous_rr > 0 && !HasClass(CurrentBeat - 2, kArtefactBeat)) return interval.previous_rr;
+  const int older = CurrentBeat - 4;
+  if (HasClass(older, kNormalBeat) && HasClass(older + 1, kNormalBeat) && BeatRR[older] > 0) return BeatRR[older];
+  if (interval.previous_rr > 0 && InReferenceIntervals(interval.rr) > 1.4) return interval.previous_rr;
+  return std::nullopt;
+}
+
+void Examine(Interval& interval) {
+  const std::optional<int> usual = IntervalToCompareWith(interval);
+  if (!usual) return;
+  interval.over_previous = static_cast<float>(static_cast<double>(interval.rr) / *usual);
+  interval.over_reference = static_cast<float>(InReferenceIntervals(interval.rr));
+
+  ExamineAtrialWaves(interval);
+  DecidePause(interval);
+  ReviewPause(interval);
+  if (interval.paced) return;
+  if (IsPauseLike(CurrentBeat)) {
+    RememberPause(interval);
+  } else {
+    CheckEndOfPauseRun(interval);
+  }
+}
+
+}  // namespace
+}  // namespace pauses
+
+void ClassifyPause() {
+  if (HasClass(CurrentBeat, kNormalBeat)) BeatSubtype[CurrentBeat] = kNoSubtype;
+  PauseKind[CurrentBeat] = 0;
+  HiddenWaveScore = 0;  // that of an earlier beat must not decide where this one isn't searched
+
+  pauses::Interval interval;
+  if (pauses::IsWorthExamining(interval)) {
+    pauses::Examine(interval);
+  } else {
+    pauses::CheckEndOfPauseRun(interval);
+  }
+}
+
+}  // namespace ecg

@@ -1,0 +1,83 @@
+// ReferenceRR follows the normal beats one by one (AdaptReferenceRR). When the rate has changed so fast that no beat
+// passes as normal any more, it would stay behind for ever: three regular intervals then set it anew.
+
+#include <cstdlib>
+
+#include "base/rounding.h"
+#include "monitoring/classification/timing/beat_timing.h"
+#include "record_analysis/cycle_tables.h"
+
+namespace ecg::classifier {
+namespace {
+
+int MeanOfThree(int sum) { return RoundHalfEven(sum * 0.3333333333333333); }
+
+void RenewMeanOfRegularTriple() {
+  const bool like_each_other = CurrentComplex().SameAsPrevious > 0 && LatestComplex().SameAsPrevious > 0;
+  const bool like_main_form = HasMatch(kCurrentFormMatch, kLatestComplex) && HasMatch(kCurrentFormMatch) &&
+                              HasMatch(kCurrentFormMatch, kPreviousComplex);
+  const auto is_regular = [](int interval) {
+    return IsBetween(IntervalRatio(interval, CurrentRR()), 0.94, 1.06) || std::abs(CurrentRR() - interval) <= Dur40;
+  };
+  if ((like_each_other || like_main_form) && is_regular(NextRR()) && is_regular(PreviousRR())) {
+    MeanRR = MeanOfThree(PreviousRR() + CurrentRR() + NextRR());
+  }
+}
+
+/// An old reference is replaced, a younger one goes half the way.
+void MoveReferenceTo(int mean) {
+  MeanRR = mean;
+  ReferenceRR = ReferenceAge() > Dur7500 ? mean : RoundHalfEven((mean + ReferenceRR) * 0.5);
+  ReferenceRRPosition = CurrentComplex().AbsoluteOnset;
+}
+
+/// Tells whether the basic rhythm can have come to this cycle: a far shorter one is a tachycardia, a far longer one a
+/// block.
+bool IsWithinReach(int cycle, double lowest_ratio) {
+  const float ratio = IntervalRatio(cycle, ReferenceRR);
+  if (ratio <= 0.85) return cycle > Dur600 || ratio > lowest_ratio;
+  if (ratio >= 1.15) return ReferenceRR < Dur500 || ratio < 1.4;
+  return true;
+}
+
+/// `cycle` ends at the beat. The next interval has to agree with it, and the one before it or the one after the next.
+void RenewFromCycle(int cycle, int interval_before) {
+  if (!IsBetween(IntervalRatio(NextRR(), cycle), 0.95, 1.05)) return;
+  if (IsBetween(IntervalRatio(interval_before, cycle), 0.95, 1.05)) {
+    MoveReferenceTo(MeanOfThree(interval_before + cycle + NextRR()));
+  } else if (IsBetween(IntervalRatio(SecondNextRR(), cycle), 0.92, 1.08)) {
+    MoveReferenceTo(MeanOfThree(cycle + NextRR() + SecondNextRR()));
+  }
+}
+
+void RenewFromPlainCycle() {
+  const bool after_lone_extrasystole =
+      HasClass(PreviousBeat, kSupraventricularBeat) && HasOtherMark(PreviousBeat, {kRunMark, kParoxysmMark});
+  if (after_lone_extrasystole || !IsWithinReach(CurrentRR(), 0.7)) return;
+
+  // A sudden tachycardia only becomes the basic rhythm after two minutes.
+  const bool sudden_tachycardia =
+      RecordHeartRate >= 1.125F * NormalRateLimit && IntervalRatio(CurrentRR(), ReferenceRR) <= 0.8;
+  if (sudden_tachycardia && ReferenceAge() <= 2 * PortionLength2) return;
+  RenewFromCycle(CurrentRR(), PreviousRR());
+}
+
+/// The two intervals around an interpolated ventricular beat are one cycle of the basic rhythm.
+void RenewAcrossVentricularBeat() {
+  const int cycle = PreviousRR() + CurrentRR();
+  if (BeatCount >= 5 && IsWithinReach(cycle, 0.6)) RenewFromCycle(cycle, SecondPreviousRR());
+}
+
+}  // namespace
+
+void RenewReferenceInSteadyRhythm() {
+  RenewMeanOfRegularTriple();
+  if (!IsReferenceDue() || !HasOtherClass(SecondPreviousBeat, kVentricularGroup)) return;
+  if (HasClass(PreviousBeat, kVentricularGroup)) {
+    RenewAcrossVentricularBeat();
+  } else {
+    RenewFromPlainCycle();
+  }
+}
+
+}  // namespace ecg::classifier

@@ -1,0 +1,117 @@
+#include "monitoring/detection/steep_falls.h"
+
+#include <algorithm>
+
+#include "recording/recorder_constants.h"
+
+namespace ecg::detection {
+namespace {
+
+/// The test of the forward detection. It runs for every sample of every lead: what it needs lies in plain numbers, and
+/// at most positions it is done after seven samples.
+class SteepFallTest {
+ public:
+  explicit SteepFallTest(const DetectionThresholds& limits)
+      : short_fall_(limits.SlopeThreshold1),
+        main_fall_(limits.SlopeThreshold2),
+        long_fall_(limits.SlopeThreshold3),
+        low_fall_(std::min(short_fall_, 20)),
+        short_(limits.SlopeDistance1),
+        main_(limits.SlopeDistance2),
+        long_(limits.SlopeDistance3) {}
+
+  /// The test reads no further than this to either side.
+  int Reach() const { return short_ + 2 * main_ + long_ + 2; }
+
+  template <class Signal>
+  std::optional<Fall> FirstIn(const Signal signal, int first, int last) const {
+    for (int position = first; position <= last; ++position) {
+      if (const int distance = DistanceOfFall(signal, position)) return Fall{position, position + distance};
+    }
+    return {};
+  }
+
+ private:
+  /// 0 = no steep fall begins here.
+  template <class Signal>
+  int DistanceOfFall(const Signal signal, int position) const {
+    const int level = signal[position];
+    const auto fall = [&](int distance) { return level - signal[position + distance]; };
+    const auto falls_by = [&](int least, int distance) {
+      return fall(distance) >= least || fall(distance + 1) >= least || fall(distance + 2) >= least;
+    };
+    if (falls_by(short_fall_, short_)) return short_;
+    if (falls_by(main_fall_, main_)) return main_;
+    if (fall(main_) >= 15 && fall(long_) >= long_fall_) return long_;
+    if (fall(short_) < 10 || fall(main_) < low_fall_) return 0;
+
+    // A moderate fall will do from a peak, or into a notch.
+    const bool from_peak = fall(-short_) >= low_fall_ || fall(-main_) >= low_fall_;
+    const bool into_notch =
+        fall(main_) - fall(main_ + short_) >= low_fall_ || fall(main_) - fall(2 * main_) >= low_fall_;
+    return from_peak || into_notch ? main_ : 0;
+  }
+
+  // Least falls, and the distances over which they are measured.
+  int short_fall_;
+  int main_fall_;
+  int long_fall_;
+  int low_fall_;
+  int short_;
+  int main_;
+  int long_;
+};
+
+}  // namespace
+
+std::optional<Fall> FindSteepFall(int lead, int first, int last) {
+  const SteepFallTest test(LeadDetectionThresholds[lead]);
+  // Away from the ends of the window, which is nearly always, no read needs a check.
+  const bool stays_inside = first - test.Reach() >= kFirstWindowPosition && last + test.Reach() <= kLastWindowPosition;
+  if (stays_inside) return test.FirstIn<const SmallInt*>(&PortionSignalWindow[lead][0], first, last);
+  return test.FirstIn(WindowLead(lead), first, last);
+}
+
+RelaxedFallTest::RelaxedFallTest(int lead, Thresholds thresholds) : signal_(lead) {
+  SetLeadThresholds(lead);
+  limits_ = LeadDetectionThresholds[lead];
+  const bool lowest = thresholds == Thresholds::kLowest;
+  limits_.SlopeThreshold1 = lowest ? 6 : limits_.SlopeThreshold1 - 5;
+  limits_.SlopeThreshold2 = lowest ? 8 : limits_.SlopeThreshold2 - 6;
+  limits_.SlopeThreshold3 = lowest ? 10 : limits_.SlopeThreshold3 - 7;
+}
+
+RelaxedFallTest::Finding RelaxedFallTest::At(int position, std::optional<int> next_onset) const {
+  const int short_distance = limits_.SlopeDistance1;
+  const int main_distance = limits_.SlopeDistance2;
+  const int long_distance = limits_.SlopeDistance3;
+  const int level = signal_[position];
+  const auto fall = [&](int distance) { return level - signal_[position + distance]; };
+
+  const int short_fall = fall(short_distance);
+  if (short_fall >= limits_.SlopeThreshold1) return {short_distance};
+  if (fall(short_distance + 1) >= limits_.SlopeThreshold1) return {short_distance, true};
+
+  const int main_fall = fall(main_distance);
+  if (short_fall >= 10 && main_fall >= limits_.SlopeThreshold2) return {main_distance};
+  if (short_fall >= 10 && fall(main_distance + 1) >= limits_.SlopeThreshold2) return {main_distance, true};
+
+  const bool has_room = !next_onset || position + long_distance < *next_onset;
+  if (main_fall >= 15 && has_room && fall(long_distance) >= limits_.SlopeThreshold3) return {long_distance};
+  if (short_fall < 15 && main_fall < limits_.SlopeThreshold1) return {};
+
+  // A moderate fall will do from a peak, or into a notch.
+  const bool from_peak = fall(-main_distance) >= 10 || fall(-main_distance - Dur20) >= 10;
+  const bool into_notch =
+      main_fall - fall(2 * main_distance) >= 10 || main_fall - fall(2 * main_distance + Dur20) >= 10;
+  return {from_peak || into_notch ? main_distance : 0};
+}
+
+int SearchAroundFall(int lead, Fall fall, int left_limit, int base_level, WaveSearchMode mode) {
+  SearchBegin = fall.begin;
+  SearchEnd = fall.end;
+  FindWaveComponents(lead, left_limit, base_level, mode);
+  return std::max<int>(fall.end, SearchEnd);
+}
+
+}  // namespace ecg::detection

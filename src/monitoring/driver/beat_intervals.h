@@ -1,0 +1,26 @@
+#pragma once
+
+#include <limits>
+
+#include "monitoring/complex_window.h"
+
+namespace ecg::driver {
+
+/// The intervals around the beat under analysis as they are now, each named after the beat that ends it.
+struct BeatIntervals {
+  int second_previous = SecondPreviousComplex().RR;
+  int previous = PreviousComplex().RR;
+  int own = CurrentComplex().RR;
+  int next = LatestComplex().RR;
+  int second_next = NewComplex().RR;
+};
+
+/// One interval against another. Against an interval of 0 it is not a number, and so neither above nor below any limit.
+inline double IntervalRatio(int interval, int other) {
+  return other != 0 ? static_cast<double>(interval) / other : std::numeric_limits<double>::quiet_NaN();
+}
+
+/// The same in single precision.
+inline float SingleIntervalRatio(int interval, int other) { return static_cast<float>(IntervalRatio(interval, other)); }
+
+}  // namespace ecg::driver

@@ -1,0 +1,102 @@
+// The ST segment of the beat under analysis in one lead, by itself and against the series.
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "base/angles.h"
+#include "base/rounding.h"
+#include "monitoring/beat_numbers.h"
+#include "monitoring/measurement/beat_series/beat_series.h"
+#include "recording/beat_tables.h"
+#include "recording/recorder_constants.h"
+
+namespace ecg::beat_series {
+namespace {
+
+constexpr int kLargestStValue = 124;
+
+/// The value nearest to the baseline: only what holds for the whole stretch counts as a deviation. kNoStValue when all
+/// of it is out of range.
+int StValue(const Curve& curve, int length) {
+  int value = kNoStValue;
+  for (int i = 1; i <= length; ++i) {
+    if (std::abs(curve[i]) < std::abs(value)) value = curve[i];
+  }
+  return value;
+}
+
+struct Distance {
+  int sum = 0;
+  int largest = 0;
+};
+
+Distance DistanceBetween(const Curve& a, const Curve& b, int length) {
+  Distance distance;
+  for (int i = 1; i <= length; ++i) {
+    distance.sum += std::abs(a[i] - b[i]);
+    distance.largest = std::max(distance.largest, std::abs(a[i] - b[i]));
+  }
+  return distance;
+}
+
+/// From four beats on, the earlier beat that lies furthest from the mean is left out.
+Series WithoutOutlier(Series series, int length) {
+  if (series.Size() < 4) return series;
+  const Curve mean = series.Mean(length);
+  int outlier = -1;
+  int furthest = -1;
+  for (const int slot : series.slots) {
+    const int distance = DistanceBetween(mean, series.CurveIn(slot), length).sum;
+    if (slot != RepolRingSlot && distance > furthest) {
+      furthest = distance;
+      outlier = slot;
+    }
+  }
+  std::erase(series.slots, outlier);
+  return series;
+}
+
+/// ST values are taken from the first half of the segment, which T doesn't reach.
+void MeasureEarlySegment(const Series& series, int length) {
+  const int lead = series.lead;
+  const Curve mean = series.Mean(length);
+  const int mean_value = StValue(mean, length);
+  int own_value = kNoStValue;
+  int spread = 0;
+  for (const int slot : series.slots) {
+    const int value = StValue(series.CurveIn(slot), length);
+    spread += std::abs(mean_value - value);
+    if (slot == RepolRingSlot) own_value = value;
+  }
+  BeatStDeviation[CurrentBeat][lead] = own_value;
+  LastStValue[lead] = own_value;
+  BeatStAverage[CurrentBeat][lead] = mean_value;
+  BeatStSpread[CurrentBeat][lead] = std::min(RoundedMean(spread, series.Size()), kLargestStValue);
+
+  const Distance distance = DistanceBetween(mean, series.CurrentCurve(), length);
+  const int off_mean = RoundHalfEven(0.5 * (distance.largest + RoundedMean(distance.sum, length)));
+  BeatStCurveDeviation[CurrentBeat][lead] = std::min(off_mean, 125);
+}
+
+void MeasureLevelAndSlope(const Curve& curve, int lead, int length) {
+  int sum = 0;
+  for (int i = 1; i <= length; ++i) sum += curve[i];
+  BeatStMean[CurrentBeat][lead] = std::clamp(RoundedMean(sum, length), -kLargestStValue, kLargestStValue);
+
+  if (length < 8) return;
+  constexpr double kUnitsPerSample = 4;
+  const double slope = (curve[length] - curve[1]) / ((length - 1) * kUnitsPerSample);
+  BeatStSlope[CurrentBeat][lead] = RoundHalfEven(std::atan(slope) * kDegreesPerRadian);
+}
+
+}  // namespace
+
+void MeasureStValues(const Series& series, int length) {
+  const int segment = std::min<int>(length, Dur80);
+  const int first_half = RoundHalfEven(0.5 * segment);
+  MeasureEarlySegment(WithoutOutlier(series, first_half), first_half);
+  MeasureLevelAndSlope(series.CurrentCurve(), series.lead, segment);
+}
+
+}  // namespace ecg::beat_series

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <algorithm>
+
+#include "recording/recorder_constants.h"
+#include "recording/signal_window.h"
+
+namespace ecg {
+
+// How the monitoring reads its signal. Rules look some samples to the left and right of what they have found, and so
+// past the ends of the window: there they see the nearest sample of the lead. No sample of the window is missing.
+//
+// kNoPosition can be read like any position: ask IsPosition first.
+
+/// Slope of a change over a number of samples, in signal units per 5 ms; 0 when that number isn't above 0.
+inline float SlopePer5Ms(int change, int samples) {
+  return samples > 0 ? static_cast<float>(static_cast<double>(change) / samples * RateFactor) : 0.0F;
+}
+
+/// One lead (position in LeadList) of the signal window. Cheap to make and to copy; a sample costs one clamp.
+///
+///     const WindowLead signal(lead);
+///     while (signal[position + 1] > signal[position]) ++position;
+class WindowLead {
+ public:
+  explicit WindowLead(int lead) : WindowLead(PortionSignalWindow[lead]) {}
+  /// The lead in ReceivedSignalWindow.
+  static WindowLead Received(int lead) { return WindowLead(ReceivedSignalWindow[lead]); }
+
+  int operator[](int position) const {
+    return first_[std::clamp(position, kFirstWindowPosition, kLastWindowPosition) - kFirstWindowPosition];
+  }
+
+  /// Slope of the line through two samples, named in either order, per 5 ms; 0 when they are the same one.
+  float Slope(int from, int to) const {
+    const auto [earlier, later] = std::minmax(from, to);
+    return SlopePer5Ms((*this)[later] - (*this)[earlier], later - earlier);
+  }
+  /// How the signal bends over 20 ms to both sides: above 0 in a trough, below 0 on a crest.
+  int Curvature(int position) const {
+    return (*this)[position - Dur20] + (*this)[position + Dur20] - 2 * (*this)[position];
+  }
+
+ private:
+  explicit WindowLead(const WindowSignal& signal) : first_(signal.begin()) {}
+
+  const SmallInt* first_;
+};
+
+/// A single sample.
+inline int WindowSample(int lead, int position) { return WindowLead(lead)[position]; }
+
+/// A single slope.
+inline float BaselineSlopeBetween(int lead, int from, int to) { return WindowLead(lead).Slope(from, to); }
+
+}  // namespace ecg

@@ -1,0 +1,128 @@
+// Shows what the monitoring finds in long recordings: for the builders of this library, who compare it with the marks
+// of cardiologists.
+//
+//     find_beats [--leads 2,7,11] FOLDER [RECORD...] > found.csv
+//
+// The folder has a file RECORD.ecg for each recording, and "records.csv" with their numbers of leads and pacemakers
+// (see support/real_recordings.h). All recordings, or those named, are played as a host would, in portions of one
+// second; with --leads as if only these of their leads had been recorded.
+//
+// The table has a line for each beat, as it stands when the recording has ended: record,sample,class,af,pq,qrs,qt. The
+// sample is that of the QRS onset, counted from 0; af is 1 in a block that was graded as fibrillation; intervals are in
+// milliseconds. An empty field = not measured. Standard error has a line for each recording with the number of errors
+// that the guard around the analysis caught.
+
+#include <exception>
+#include <filesystem>
+#include <iostream>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "monitoring/beat_numbers.h"
+#include "monitoring/data_blocks.h"
+#include "recording/beat_tables.h"
+#include "support/real_recordings.h"
+#include "support/test_host.h"
+
+namespace ecg {
+namespace {
+
+struct Options {
+  /// Empty = all.
+  std::vector<int> leads;
+  std::filesystem::path folder;
+  std::vector<std::string> records;
+};
+
+std::vector<int> ParseLeads(const std::string& list) {
+  std::vector<int> leads;
+  std::istringstream fields(list);
+  for (std::string field; std::getline(fields, field, ',');) leads.push_back(std::stoi(field));
+  return leads;
+}
+
+/// The folder stays empty when the arguments make no sense.
+Options ParseOptions(const std::vector<std::string>& arguments) {
+  Options options;
+  for (std::size_t i = 0; i < arguments.size(); ++i) {
+    if (arguments[i] == "--leads" && i + 1 < arguments.size()) {
+      options.leads = ParseLeads(arguments[++i]);
+    } else if (arguments[i].starts_with("--")) {
+      return {};
+    } else if (options.folder.empty()) {
+      options.folder = arguments[i];
+    } else {
+      options.records.push_back(arguments[i]);
+    }
+  }
+  return options;
+}
+
+std::string Milliseconds(int samples) {
+  return samples > 0 ? std::to_string(samples * 1000 / TestHost::kFramesPerSecond) : "";
+}
+
+/// The field "af" by beat number.
+std::vector<std::string> FibrillationFields() {
+  std::vector<std::string> fields(BeatCount + 1);
+  for (int block = 1; block <= kMaxDataBlocks; ++block) {
+    const DataBlock& beats = DataBlockTable[block];
+    const int grade = BlockIrregularityGrades[block];
+    if (grade == 0 || beats.first == 0) continue;
+    for (int beat = beats.first; beat <= beats.last && beat <= BeatCount; ++beat) {
+      fields[beat] = grade == kFibrillationBlock ? "1" : "0";
+    }
+  }
+  return fields;
+}
+
+void PrintBeats(const std::string& record, int frames_before) {
+  const std::vector<std::string> fibrillation = FibrillationFields();
+  for (int beat = 1; beat <= BeatCount; ++beat) {
+    const int onset = BeatOnset[beat];
+    std::cout << record << ',' << frames_before + onset - 1 << ',' << int{BeatClasses[beat]} << ','
+              << fibrillation[beat] << ',' << Milliseconds(BeatPQ[beat]) << ','
+              << Milliseconds(BeatQrsEnd[beat] - onset) << ',' << Milliseconds(BeatTEnd[beat] - onset) << '\n';
+  }
+}
+
+void PlayRecording(const RealRecording& recording) {
+  TestHost host(recording.lead_count, recording.paced);
+  if (!host.Play(recording.signal)) {
+    std::cerr << recording.name << ": every start was refused\n";
+    return;
+  }
+  PrintBeats(recording.name, host.FramesBefore());
+  std::cerr << recording.name << ": " << int{BeatCount} << " beats, " << host.ErrorCount() << " errors\n"
+            << host.Errors();
+}
+
+void FindBeats(const Options& options) {
+  std::vector<std::filesystem::path> paths;
+  for (const std::string& record : options.records) paths.push_back(options.folder / (record + ".ecg"));
+  if (paths.empty()) paths = ListRecordings(options.folder);
+
+  std::cout << "record,sample,class,af,pq,qrs,qt\n";
+  for (const std::filesystem::path& path : paths) {
+    const RealRecording recording = ReadRecording(path);
+    PlayRecording(options.leads.empty() ? recording : WithLeads(recording, options.leads));
+  }
+}
+
+}  // namespace
+}  // namespace ecg
+
+int main(int argc, char** argv) {
+  try {
+    const ecg::Options options = ecg::ParseOptions({argv + 1, argv + argc});
+    if (options.folder.empty()) {
+      std::cerr << "usage: find_beats [--leads 2,7,11] FOLDER [RECORD...] > found.csv\n";
+      return 2;
+    }
+    ecg::FindBeats(options);
+  } catch (const std::exception& error) {
+    std::cerr << error.what() << '\n';
+    return 1;
+  }
+}
