@@ -24,6 +24,7 @@ void Overwrite(const std::string& path, std::string_view text) {
   IoResult result = file.Open(path);
   if (result == IoResult::kNotFound) result = file.Create(path);
   if (result != IoResult::kOk || file.Write(text.data(), text.size()) != IoResult::kOk) return;
+  if (file.Size() == static_cast<std::int64_t>(text.size())) return;
   std::error_code ignored;
   std::filesystem::resize_file(path, text.size(), ignored);
 }

@@ -19,6 +19,6 @@ class RangeError : public Error {
 };
 
 /// Raises a RangeError. Out of line, so that the checks of every table stay one comparison and one branch.
-[[noreturn]] void RaiseRangeError();
+[[noreturn, gnu::cold]] void RaiseRangeError();
 
 }  // namespace ecg

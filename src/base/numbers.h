@@ -32,17 +32,17 @@ inline constexpr bool IsAssignable = std::is_arithmetic_v<V> ||
 /// reads as a plain built-in number. Locals, parameters and results are plain `int`, `float` and `double`, so a
 /// value that does not fit raises an error where it is stored, never earlier.
 ///
-/// `Start` is the value that all-zero memory stands for. Returning data to its start values is therefore always the
+/// `Start` is the whole number that all-zero memory stands for. Returning data to its start values is thus always the
 /// clearing of memory, and memory that nobody touched already reads as reset.
 ///
 /// A `Packed` number has no alignment, as records of files need it.
 ///
 /// A whole number takes no fraction: say how it is rounded (RoundHalfEven) or cut off (static_cast) first.
-template <class T, T Start = T{}, bool Packed = false>
+template <class T, int Start = 0, bool Packed = false>
 class Stored {
  public:
   using Value = T;
-  static constexpr T kStart = Start;
+  static constexpr int kStart = Start;
 
   Stored() = default;
   template <class V>
@@ -64,7 +64,7 @@ class Stored {
     }
     return *this;
   }
-  template <class U, U OtherStart, bool OtherPacked>
+  template <class U, int OtherStart, bool OtherPacked>
   constexpr Stored& operator=(const Stored<U, OtherStart, OtherPacked>& other) {
     return *this = static_cast<U>(other);
   }
@@ -92,7 +92,7 @@ class Stored {
   using Memory = std::conditional_t<Packed, std::array<std::uint8_t, sizeof(T)>, Bits>;
   /// What sums and products are formed in before the result is checked.
   using Wide = std::conditional_t<std::is_floating_point_v<T>, T, std::int64_t>;
-  static constexpr Bits kMask = std::bit_cast<Bits>(Start);
+  static constexpr Bits kMask = std::bit_cast<Bits>(T{Start});
 
   constexpr void Store(T value) {
     memory_ = std::bit_cast<Memory>(static_cast<Bits>(std::bit_cast<Bits>(value) ^ kMask));
@@ -110,7 +110,7 @@ using Single = Stored<float>;
 using Double = Stored<double>;
 
 /// The number type `S` whose start value is `Start` instead of 0, e.g. StartsAt<SmallInt, -200>.
-template <class S, typename S::Value Start>
+template <class S, int Start>
 using StartsAt = Stored<typename S::Value, Start>;
 
 /// The number type `S` without alignment, for a field at an odd place of a file record, e.g. Packed<Integer>.

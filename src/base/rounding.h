@@ -1,6 +1,11 @@
 #pragma once
 
+#include <bit>
+#include <cfloat>
+#include <cmath>
 #include <cstdint>
+
+#include "base/errors.h"
 
 namespace ecg {
 
@@ -9,9 +14,22 @@ namespace ecg {
 ///
 /// Every conversion of a computed value to samples, amplitudes or scores goes through this function, so that ties
 /// fall the same way everywhere.
-int RoundHalfEven(double value);
+inline int RoundHalfEven(double value) {
+  const bool fits = value >= INT32_MIN - 0.5 && value < INT32_MAX + 0.5;
+  if (!fits) [[unlikely]] {
+    if (std::isnan(value)) return 0;
+    RaiseRangeError();
+  }
+  // This runs for most samples, and the device has no instruction for it. A double as large as this sum has no room for
+  // a fraction: the addition rounds, and leaves the whole number in the lowest bits. A tie goes to the even neighbour
+  // in the default rounding mode, which neither Java nor this library changes.
+  static_assert(FLT_EVAL_METHOD == 0, "sums must not be formed in a wider type");
+  return static_cast<std::int32_t>(std::bit_cast<std::int64_t>(value + 0x1.8p52));
+}
 
 /// The rounded mean of `count` values with this sum; 0 when there are none.
-int RoundedMean(std::int64_t sum, int count);
+inline int RoundedMean(std::int64_t sum, int count) {
+  return count > 0 ? RoundHalfEven(static_cast<double>(sum) / count) : 0;
+}
 
 }  // namespace ecg

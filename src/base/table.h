@@ -2,6 +2,7 @@
 
 #include <concepts>
 #include <cstddef>
+#include <span>
 
 #include "base/errors.h"
 
@@ -47,6 +48,13 @@ class Table {
   template <std::integral I>
   constexpr const Element& operator[](I index) const {
     return (*this)[Narrowed(index)];
+  }
+
+  /// The elements from `first` to `last`, none when `last` is the smaller. Both ends are checked here, so that a loop
+  /// over many samples needs no check of its own.
+  constexpr std::span<const Element> Slice(int first, int last) const {
+    if (last < first) return {};
+    return {elements + Place(first), elements + Place(last) + 1};
   }
 
   /// Sets every element of every dimension.

@@ -22,7 +22,7 @@ RECORDED(SmallInt) EcgSelector;
 struct ConclusionCopy {
   Table<Byte, 1, kMaxStatements> Statuses;
   GroupMarkTable GroupMarks;
-  Table<Byte, 1, kMaxVariantConditions, 1, 2> PhraseMarks;
+  PhraseMarkTable PhraseMarks;
 };
 /// Of the ECG under analysis, before the comparison changes anything.
 RECORDED(ConclusionCopy) ConclusionCodeRecord;
@@ -30,7 +30,8 @@ RECORDED(ConclusionCopy) PreviousConclusionCodeRecord;
 
 /// Leads by number; 13 is aVF in a lead set that counts it apart.
 inline constexpr int kLeadSlots = 13;
-/// 6 = that lead set; always 0.
+inline constexpr int kLeadSetWithAvfApart = 6;
+/// The lead set of the ECG under analysis; always 0.
 RECORDED(SmallInt) LeadSetCode;
 
 RECORDED(Byte) PreviousLeadCount;

@@ -8,7 +8,7 @@
 
 namespace ecg {
 
-// What the conclusion rules leave of the statements that they chose.
+// What the conclusion rules leave of the statements that they chose: their result, also where no answer shows it.
 
 /// Entry 0 is the final level of urgency, entries 1..10 are the numbers of the first statements; 0 = none.
 RECORDED(Table<Byte, 0, 10>) ConclusionCodes;

@@ -22,6 +22,9 @@ struct StatementStatus {
   static constexpr int kStatedInRegion = 5;
 };
 
+/// [variant condition][phrase].
+using PhraseMarkTable = Table<Byte, 1, kMaxVariantConditions, 1, 2>;
+
 /// Marks: 0 = the element doesn't hold or has been explained already, else it holds; a mark can be the number of leads
 /// in which it does. The rules of one ECG and those of the comparison share RuleMarks and SubRuleMarks.
 struct ConclusionStateRecord {
@@ -32,8 +35,7 @@ struct ConclusionStateRecord {
   Table<Byte, 1, kMaxRules> RuleMarks;
   Table<Byte, 1, kMaxSubRules> SubRuleMarks;
   Table<Byte, 1, kMaxStatements> StatementStatus;
-  /// PhraseMarks[variant condition][phrase].
-  Table<Byte, 1, kMaxVariantConditions, 1, 2> PhraseMarks;
+  PhraseMarkTable PhraseMarks;
   Table<Byte, 1, kMaxChangeConditions> ChangeConditionMarks;
   Table<Byte, 1, kMaxStatementChangeConditions> StatementChangeMarks;
 };

@@ -36,11 +36,11 @@ bool TakeRuleSteps(int steps) {
 }
 
 bool PushRuleLevel() {
-  if (!TakeRuleSteps(1)) return false;
   if (STEK.depth == kMaxRuleDepth) {
-    ReportLine(kCircularRules);
+    if (TakeRuleSteps(kStepsOfLine)) ReportLine(kCircularRules);
     return false;
   }
+  if (!TakeRuleSteps(1)) return false;
   ++STEK.depth;
   return true;
 }

@@ -21,6 +21,9 @@ struct RuleStack {
 };
 RECORDED(RuleStack) STEK;
 
+/// Following a reference is one step. A line of the report counts for more, since it also takes memory.
+inline constexpr int kStepsOfLine = 4;
+
 void BeginRuleWalk();
 
 /// Takes steps from the allowance. When there are none left, the walk is cut, and the report says so.

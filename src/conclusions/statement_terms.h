@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <initializer_list>
 
+#include "base/comparisons.h"
 #include "conclusions/conclusion_state.h"
 
 // The words in which the fixed rules of the conclusion and of the comparison speak of statements. These rules know
@@ -13,8 +14,6 @@ namespace ecg::conclusion {
 using Numbers = std::initializer_list<int>;
 
 inline constexpr Numbers kAllRegions{1, 2, 3, 4, 5, 6, 7};
-
-inline bool IsAmong(int number, Numbers numbers) { return std::ranges::find(numbers, number) != numbers.end(); }
 
 // ---- How sure a statement is
 

@@ -1,5 +1,8 @@
 #include "host/answers.h"
 
+#include <array>
+#include <charconv>
+
 #include "base/base64.h"
 #include "base/number_text.h"
 #include "host/json_writer.h"
@@ -26,12 +29,14 @@ void AddAverageQrs(JsonWriter& answer, const auto& complexes) {
   answer.Open("AverageQRS");
   answer.Open("AverageQRS");
   AddLeads(answer, "lead", [&complexes](int row) {
-    std::string samples;
+    constexpr int kLongestNumber = 11;
+    std::array<char, kMaxAverageQrsLength*(kLongestNumber + 1)> text;
+    char* end = text.data();
     for (int i = 1; i <= kMaxAverageQrsLength; ++i) {
-      if (i > 1) samples += ';';
-      samples += std::to_string(row > 0 ? 10 * complexes[row][i] : 0);
+      if (i > 1) *end++ = ';';
+      end = std::to_chars(end, end + kLongestNumber, row > 0 ? 10 * complexes[row][i] : 0).ptr;
     }
-    return samples;
+    return std::string(text.data(), end);
   });
   answer.Close();
   answer.Close();

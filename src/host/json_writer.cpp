@@ -1,7 +1,11 @@
 #include "host/json_writer.h"
 
+#include <algorithm>
+
 namespace ecg {
 namespace {
+
+bool NeedsEscape(char c) { return static_cast<unsigned char>(c) < 0x20 || c == '"' || c == '\\'; }
 
 void AppendEscaped(std::string& json, std::string_view text) {
   constexpr std::string_view kHexDigits = "0123456789abcdef";
@@ -30,7 +34,11 @@ void JsonWriter::Close() { text_ += text_.back() == '{' ? "}" : " }"; }
 void JsonWriter::Add(std::string_view name, std::string_view text) {
   AddName(name);
   text_ += '"';
-  AppendEscaped(text_, text);
+  if (std::ranges::any_of(text, NeedsEscape)) {
+    AppendEscaped(text_, text);
+  } else {
+    text_ += text;
+  }
   text_ += '"';
 }
 

@@ -62,7 +62,7 @@ void StoreSamples(std::string_view portion, const std::function<void()>& analyze
   HandedOnFrames = 0;
   bool analyzed = false;
   for (std::size_t i = 0; i < RawSampleCount(portion); ++i) {
-    lead = lead % lead_count + 1;
+    lead = lead < lead_count ? lead + 1 : 1;
     if (lead == 1) {
       if (WindowWriteIndex >= kLastWindowPosition) RaiseRangeError();
       ++WindowWriteIndex;

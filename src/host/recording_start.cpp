@@ -12,6 +12,7 @@
 #include "recording/answer_state.h"
 #include "recording/ini_file.h"
 #include "recording/lead_list.h"
+#include "recording/monitoring_events.h"
 #include "recording/monitoring_result.h"
 #include "recording/patient_info.h"
 #include "recording/processing_options.h"
@@ -125,6 +126,8 @@ void StartMonitoring() {
 std::string InitializeRecording(const std::string& path, std::string_view data) {
   ResetRecordedData();
   OnlineMode = 2;
+  PrepareAlarmRules();
+  SetAlarmDefaults();
   WriteLog("initializePrikrovat ");
   LoadRuleBase();
 

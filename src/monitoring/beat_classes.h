@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "recording/beat_tables.h"
+#include "recording/start_references.h"
 
 namespace ecg {
 
@@ -34,8 +35,13 @@ class CodeSet {
 inline constexpr CodeSet kVentricularGroup{kVentricularBeat, kUncertainVentricularBeat, kAberrantBeat};
 inline constexpr CodeSet kSupraventricularGroup{kSupraventricularBeat, kSupraventricularVariantBeat};
 inline constexpr CodeSet kEctopicClasses = kVentricularGroup | kSupraventricularGroup;
+/// Beats that are not paced and whose complex is not the usual one.
+inline constexpr CodeSet kWideClasses = kVentricularGroup | kConductionBeat;
+/// Beats of the running rhythm: neither early nor of another form.
+inline constexpr CodeSet kRhythmClasses{kNormalBeat, kLateBeat, kPauseBeat};
+inline constexpr CodeSet kRhythmClassesOfAnyConduction = kRhythmClasses | kConductionBeat;
 /// Beats that come from the atria and are conducted as usual: they have the main form, and its ST and T.
-inline constexpr CodeSet kConductedClasses = CodeSet{kNormalBeat, kLateBeat, kPauseBeat} | kSupraventricularGroup;
+inline constexpr CodeSet kConductedClasses = kRhythmClasses | kSupraventricularGroup;
 
 inline bool HasClass(int beat, CodeSet classes) { return beat >= 1 && classes.Has(BeatClasses[beat]); }
 inline bool HasOtherClass(int beat, CodeSet classes) { return beat >= 1 && !classes.Has(BeatClasses[beat]); }
@@ -44,11 +50,15 @@ inline bool HasMark(int beat, CodeSet marks) { return beat >= 1 && marks.Has(Ect
 inline bool HasOtherMark(int beat, CodeSet marks) { return beat >= 1 && !marks.Has(EctopyMarks[beat]); }
 
 inline bool HasSubtype(int beat, CodeSet subtypes) { return beat >= 1 && subtypes.Has(BeatSubtype[beat]); }
-inline bool HasOtherSubtype(int beat, CodeSet subtypes) { return beat >= 1 && !subtypes.Has(BeatSubtype[beat]); }
 
 /// Tells whether the beat ends a pause, or a long interval that counts like one.
 inline bool IsPauseLike(int beat) {
   return HasClass(beat, kPauseBeat) || (HasClass(beat, kLateBeat) && HasMark(beat, kPauseLikeMark));
+}
+
+/// An uncertain ventricular beat that is most like the main form may as well have come from the atria.
+inline bool IsUncertainOfMainForm(int beat) {
+  return HasClass(beat, kUncertainVentricularBeat) && BeatForm[beat] == kMainForm;
 }
 
 }  // namespace ecg

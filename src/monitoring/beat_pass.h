@@ -8,7 +8,7 @@ namespace ecg {
 // From where, and from which state, a pass over the stored beats of a recording starts.
 
 /// First beat, and first and last 30-second block. The last one is that of the header of the recording: 0 during
-/// monitoring.
+/// monitoring. Whoever runs the passes sets the blocks.
 RECORDED(StartsAt<Integer, 1>) PassStartBeat;
 RECORDED(StartsAt<SmallInt, 1>) PassStartBlock;
 RECORDED(SmallInt) PassEndBlock;

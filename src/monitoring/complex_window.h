@@ -149,8 +149,6 @@ struct QrsComplex : QrsDescriptor {
   /// [lead][stimulus][phase]: signed amplitudes; 0 = no such phase.
   Table<SmallInt, 1, kMaxLeads, 1, 3, 1, kMaxPPhases> PCandidateComponents;
   Table<SmallInt, 1, kMaxLeads, 1, 3> PCandidateWidth;
-  /// Value that the recorder's list gives with the stimulus.
-  Table<Integer, 1, 3> PCandidateValue;
   /// The template (1 or 2) that stimuli 1 and 2 are like, and the stimulus of the complex before it; 0 = none.
   Table<SmallInt, 1, 2> PTemplateChoice;
   Table<SmallInt, 1, 2> PPreviousMatch;
@@ -185,8 +183,6 @@ struct RegisteredComplex {
   StartsAt<Integer, kNoPosition> HistoryEnd;
   /// Similarity with its best form.
   Integer HistoryMatch;
-  /// 1 = it was a pacing stimulus.
-  Integer HistoryPaced;
   /// By how much its QRS and T exceed a typical P wave, summed over the leads.
   Integer HistoryScore;
   Table<SmallInt, 1, kMaxLeads> HistoryLeadCodes;

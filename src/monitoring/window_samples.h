@@ -12,12 +12,18 @@ namespace ecg {
 //
 // kNoPosition can be read like any position: ask IsPosition first.
 
+// Directions in time and in level; differences are multiplied by them.
+inline constexpr int kForwards = 1;
+inline constexpr int kBackwards = -1;
+inline constexpr int kUpwards = 1;
+inline constexpr int kDownwards = -1;
+
 /// Slope of a change over a number of samples, in signal units per 5 ms; 0 when that number isn't above 0.
 inline float SlopePer5Ms(int change, int samples) {
   return samples > 0 ? static_cast<float>(static_cast<double>(change) / samples * RateFactor) : 0.0F;
 }
 
-/// One lead (position in LeadList) of the signal window. Cheap to make and to copy; a sample costs one clamp.
+/// One lead (position in LeadList) of the signal window. Cheap to make and to copy; a sample costs one comparison.
 ///
 ///     const WindowLead signal(lead);
 ///     while (signal[position + 1] > signal[position]) ++position;
@@ -28,7 +34,11 @@ class WindowLead {
   static WindowLead Received(int lead) { return WindowLead(ReceivedSignalWindow[lead]); }
 
   int operator[](int position) const {
-    return first_[std::clamp(position, kFirstWindowPosition, kLastWindowPosition) - kFirstWindowPosition];
+    const unsigned place = static_cast<unsigned>(position) - static_cast<unsigned>(kFirstWindowPosition);
+    if (place >= WindowSignal::kSize) [[unlikely]] {
+      return first_[position < 0 ? 0 : WindowSignal::kSize - 1];
+    }
+    return first_[place];
   }
 
   /// Slope of the line through two samples, named in either order, per 5 ms; 0 when they are the same one.

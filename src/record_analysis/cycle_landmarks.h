@@ -54,6 +54,7 @@ inline constexpr int kRepresentativeCycle = 0;
 
 /// Whether the cycle can be used in the lead. kCycleRejected for kRepresentativeCycle = the lead has none.
 RECORDED(Table<Byte, 1, kMaxLeads, 0, kMaxCycles>) CycleRejected;
+inline bool IsAcceptedIn(int lead, int cycle) { return CycleRejected[lead][cycle] == kCycleAccepted; }
 /// CycleLandmarkTable[lead][cycle][Landmark].
 RECORDED(Table<Integer, 1, kMaxLeads, 1, kMaxCycles, 1, kLandmarks>) CycleLandmarkTable;
 

@@ -71,7 +71,7 @@ RECORDED(Table<SmallInt, 1, kMaxLeads, 1, kMaxCycles>) CycleTPolarity;
 /// end.
 RECORDED(Table<Single, 1, kMaxLeads, 0, kMaxCycles>) TEndSlope;
 /// Height above the baseline (below 0: under it) of the wave at Landmark::kUApex in signal units, 0 = none. It may be
-/// the P wave of the next cycle.
+/// the P wave of the next cycle. A result: no rule reads it.
 RECORDED(Table<SmallInt, 1, kMaxLeads, 1, kMaxCycles>) CycleLandmark19Level;
 
 // ---- Pacing stimuli (patients with a pacemaker), [cycle][lead]

@@ -97,7 +97,7 @@ RECORDED(Table<SmallInt, 1, kMaxLeads, 0, kMaxCycles>) SWidth;
 RECORDED(Table<Byte, 1, kMaxLeads, 0, kMaxCycles>) OnsetOffIsoline;
 /// Drift of the baseline from the cycle to the next one, in signal units per sample.
 inline constexpr float kNoSlope = -100.0F;
-RECORDED(Table<StartsAt<Single, kNoSlope>, 1, kMaxLeads, 0, kMaxCycles>) IsolineSlope;
+RECORDED(Table<StartsAt<Single, static_cast<int>(kNoSlope)>, 1, kMaxLeads, 0, kMaxCycles>) IsolineSlope;
 /// The flat stretch before the QRS: its later end, and its length (at least 10, 0 = none was found).
 RECORDED(Table<Integer, 1, kMaxLeads, 0, kMaxCycles>) IsolinePoint;
 RECORDED(Table<SmallInt, 1, kMaxLeads, 0, kMaxCycles>) IsolineLength;

@@ -26,6 +26,7 @@
 #include "record_analysis/rhythm/tp_waves.h"
 #include "recording/ecg_result.h"
 #include "recording/processing_options.h"
+#include "recording/record_signal.h"
 #include "recording/st_limits.h"
 
 namespace ecg {
@@ -85,7 +86,7 @@ void MeasureLeads() {
 /// From here on the end of T is expected where this patient has it.
 void LearnQt() {
   ComputeRecordQt();
-  if (RecordQt > 0) ExpectedQt = RoundHalfEven(RecordQt * 250.0F);
+  if (RecordQt > 0) ExpectedQt = RoundHalfEven(RecordQt * kSamplesPerSecond);
 }
 
 void SettlePWaves() {

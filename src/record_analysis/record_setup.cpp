@@ -6,13 +6,14 @@
 #include "record_analysis/rhythm/tp_waves.h"
 #include "recording/pacing_windows.h"
 #include "recording/processing_options.h"
+#include "recording/record_signal.h"
 #include "recording/recorder_constants.h"
 #include "recording/working_files.h"
 
 namespace ecg {
 namespace {
 
-constexpr int kLongestRecord = 15'000;  // 60 s
+constexpr int kLongestRecord = 60 * kSamplesPerSecond;
 constexpr int kShortestWorkLength = 2'500;
 
 struct LeadLimits {
@@ -74,7 +75,6 @@ void SetLengths() {
 }
 
 void CheckPatientData() {
-  if (EcgPatientData.Age > 90) EcgPatientData.Age = 0;
   if (EcgPatientData.Constitution < 0 || EcgPatientData.Constitution > 2) EcgPatientData.Constitution = 0;
 
   const auto changes_st_and_t = [](int diagnosis) { return diagnosis == 6 || diagnosis == 7 || diagnosis == 12; };
@@ -96,7 +96,6 @@ void ForgetEarlierCycles() {
 void SetPacingWindows() {
   PacingIntervalMin = Dur70;
   PacingIntervalMax = Dur450;
-  PacingLimit3 = Dur70;
   PacingLimit4 = Dur350;
 }
 

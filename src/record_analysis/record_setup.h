@@ -2,7 +2,6 @@
 
 #include "base/numbers.h"
 #include "base/recorded.h"
-#include "base/text_1251.h"
 
 namespace ecg {
 
@@ -40,8 +39,6 @@ RECORDED(SmallInt) AtrialWaveLimit3;
 /// Nothing fills these members: they read as "not given". The patient's age in years is
 /// PatientAge, the sex PacientInfo.Gender.
 struct EcgPatientRecord {
-  SmallInt Age;               ///< 0..90, 0 = not given
-  TextBuffer<1> Sex;          ///< one letter
   SmallInt SystolicPressure;  ///< blood pressures; 0 = not given
   SmallInt DiastolicPressure;
   SmallInt DiagnosisCode1;
@@ -50,7 +47,7 @@ struct EcgPatientRecord {
   SmallInt MedicationCode;
 };
 RECORDED(EcgPatientRecord) EcgPatientData;
-/// Two further diagnosis codes.
+/// Two further diagnosis codes; nothing fills them either.
 RECORDED(SmallInt) ExtraDiagnosisCode1;
 RECORDED(SmallInt) ExtraDiagnosisCode2;
 /// 1 when a diagnosis code asks for other criteria for ST segment and T wave.

@@ -40,7 +40,7 @@ struct EventLists {
   EventList ventricular;
   EventList class5;
   EventList supraventricular;
-  EventList pauses;
+  EventList pauses;  ///< a result: the rate of extrasystoles reads only the other three
 };
 
 RECORDED(EventCounters) EventCounts;
@@ -74,9 +74,6 @@ inline constexpr int kHeartRateRow = 13;
 
 /// ST level in mm when the monitoring started: changes are measured from here.
 RECORDED(Table<Single, 1, kMaxLeads>) StartSt;
-/// A copy of it, and a flag that the start clears. Nothing else uses the two.
-RECORDED(Table<Single, 1, kMaxLeads>) StBase2;
-RECORDED(Byte) StFlag;
 /// ST level that follows the beats, -120..120 tenths of a millimetre.
 RECORDED(Table<SmallInt, 1, kMaxLeads>) StLevel;
 /// The current 5-second step; 0 = none yet.

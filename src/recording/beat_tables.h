@@ -142,7 +142,7 @@ RECORDED(PerBeat<StartsAt<ShortInt, kNoRhythmMark>>) RhythmMarks;
 RECORDED(PerBeat<Byte>) PacingStateMarks;
 /// The ConductionCode that starts at the beat, 0 = normal conduction is back; -1 = nothing changes.
 RECORDED(PerBeat<StartsAt<ShortInt, -1>>) BeatConductionCodes;
-/// 2 = escape beat, 1 = pause in sinus rhythm with a P wave.
+/// 2 = escape beat, 1 = pause in sinus rhythm with a P wave. A result of the passes: no rule reads it.
 RECORDED(PerBeat<SmallInt>) BeatEscapeCode;
 
 // ---- Pauses
@@ -203,7 +203,7 @@ RECORDED(PerBeatAndLead<ShortInt>) BeatStCurveDeviation;
 RECORDED(PerBeatAndLead<ShortInt>) BeatRepolDeviation;
 /// Depth of the negative T of comparable beats less BeatRepolDeviation; 255 = none.
 RECORDED(PerBeatAndLead<StartsAt<Byte, 255>>) BeatNegativeTExcess;
-/// Latest less earliest end of T among the leads; -200 = none.
+/// Latest less earliest end of T among the leads; -200 = none. A result: no rule reads it.
 RECORDED(PerBeat<StartsAt<SmallInt, -200>>) BeatQtSpread;
 /// Mean difference between ST and T of the beat and the one before it, in quiet leads; -200 = none.
 RECORDED(PerBeat<StartsAt<Integer, -200>>) BeatRepolarizationChange;
@@ -227,7 +227,7 @@ RECORDED(PerBeat<Byte>) PTypeChangeCodes;
 /// P amplitude summed over the leads that agree on the beat's PQ.
 RECORDED(PerBeat<SmallInt>) BeatPAmplitudeSum;
 /// Waves of flutter or fibrillation before the beat: summed amplitude, waves of the longest regular train (0 or at
-/// least 3), and their rate per minute.
+/// least 3), and their rate per minute. The rate is a result: no rule reads it.
 RECORDED(PerBeat<SmallInt>) BeatAtrialWaveSum;
 RECORDED(PerBeat<SmallInt>) BeatAtrialTrain;
 RECORDED(PerBeat<SmallInt>) BeatAtrialWaveRate;

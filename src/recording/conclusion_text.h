@@ -17,7 +17,7 @@ inline constexpr Table<std::string_view, ONEECG, TAKTECG> ConclFileNames{"t_zakl
 
 /// Lines of each report; the last one is still being written. They stay in memory: no answer and no file contains them.
 RECORDED(Table<std::vector<std::string>, ONEECG, TAKTECG>) ConclLists;
-/// Directory to which the reports belong.
+/// Directory to which the reports belong, for whoever takes them from ConclLists.
 RECORDED(std::string) ConclDirectory;
 
 /// Collects the readable text that the analysis of a record writes as it goes: measurements, rules and conclusions.

@@ -25,6 +25,11 @@ RECORDED(EcgResultRecord) EcgResult;
 /// The ECG with which the conclusion rules compare: what EcgResult was when monitoring last started.
 RECORDED(EcgResultRecord) PreviousEcgResult;
 
+/// An EcgRecordCode and an EcgParameter of the record as a whole, and an EcgParameter of a lead.
+inline SmallInt& ResultCode(int code) { return EcgResult.RecordCodes[code]; }
+inline Single& ResultValue(int parameter) { return EcgResult.Parameters[kRecordRow][parameter]; }
+inline float LeadResultValue(int lead, int parameter) { return EcgResult.Parameters[lead][parameter]; }
+
 /// Heart rate of the record per minute; that of the latest interval once monitoring has started.
 RECORDED(SmallInt) RecordHeartRate;
 

@@ -93,7 +93,8 @@ RECORDED(SmallInt) MatchLimit580;
 // ---- Slopes
 
 /// Slopes of the baseline before a QRS complex, in signal units per 5 ms, up to which it still counts as flat enough
-/// for a P wave. They depend on the description's amplitude class (VHFlag), not on the leads.
+/// for a P wave. They depend on the description's amplitude class (VHFlag), not on the leads. The rules use only the
+/// two widest.
 RECORDED(Single) AmplitudeLimit1;
 RECORDED(Single) AmplitudeLimit2;
 RECORDED(Single) AmplitudeLimit3;

@@ -51,7 +51,6 @@ void ListRecordedLeads(int lead_count) {
 }
 
 void ExcludeBadLeads() {
-  LeadsExcluded = 0;
   LeadCount = RecordedLeadCount;
   LeadListCopy = LeadList;
   for (int position = 1; position <= kMaxLeads; ++position) LeadIndexMap[position] = position;
@@ -59,7 +58,6 @@ void ExcludeBadLeads() {
   // From the last lead to the first, so that the flags still belong to the positions.
   for (int position = RecordedLeadCount; position >= 1; --position) {
     if (BadLeadFlags[position] != 1) continue;
-    LeadsExcluded = 1;
     --LeadCount;
     RemoveEntry(LeadList, position);
     RemoveEntry(LeadIndexMap, position);

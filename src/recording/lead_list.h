@@ -23,6 +23,10 @@ inline constexpr int kLeadV4 = 10;
 inline constexpr int kLeadV5 = 11;
 inline constexpr int kLeadV6 = 12;
 
+/// The leads (by number) that face the right ventricle, and the left one.
+inline bool IsRightLead(int lead) { return lead == kLeadV1 || lead == kLeadV2; }
+inline bool IsLeftLead(int lead) { return lead == kLeadI || lead == kLeadAvl || lead == kLeadV5 || lead == kLeadV6; }
+
 /// Names of the leads of a three-lead recorder.
 inline constexpr Table<const char*, 1, 3> ThreeLeadNames{" V2", " V5", "aVF"};
 
@@ -39,10 +43,20 @@ RECORDED(Table<SmallInt, 1, kMaxLeads>) LeadList;
 RECORDED(Table<SmallInt, 1, kMaxLeads>) LeadListCopy;
 /// For each position of LeadList its position before unusable leads were taken out.
 RECORDED(Table<Byte, 1, kMaxLeads>) LeadIndexMap;
-/// 1 when at least one unusable lead was taken out.
-RECORDED(Byte) LeadsExcluded;
 /// Number of leads that the file of the ECG at rest holds; see StoredLeadsOf.
 RECORDED(SmallInt) StoredLeadCount;
+
+/// Sum of `value(position)` over the positions of the leads under analysis.
+auto SumOverLeads(const auto& value) {
+  decltype(+value(1)) sum = 0;
+  for (int lead = 1; lead <= LeadCount; ++lead) sum += value(lead);
+  return sum;
+}
+
+/// Number of these leads for which `holds(position)` is true.
+int CountLeadsWhere(const auto& holds) {
+  return SumOverLeads([&](int lead) { return holds(lead) ? 1 : 0; });
+}
 
 /// How many leads of a recording of `lead_count` leads (1..12) are stored as its ECG at rest. Of 6 or more leads these
 /// are I, II and the chest leads: the other limb leads follow from I and II. 2 leads get a third one without signal.

@@ -157,7 +157,7 @@ void SetAlarmDefaults() {
   Assign(Uv_maxf, {0.2, 0.1, 0.1});
   Assign(G_maxf, {3.0, 0.5, 0.6});
 
-  for (int position = 1; position <= LeadCount; ++position) {
+  for (int position = 1; position <= kMaxLeads; ++position) {
     P_to[position] = -3.0;
     Uv_to[position] = 0.5;
     G_to[position] = -6.0;
@@ -169,8 +169,6 @@ void SetAlarmDefaults() {
 
   constexpr int kLongAgo = -120;
   RuleLastBlock.Fill(kLongAgo);
-  AlarmRuleFlags.Fill(1);
-  AlarmGroupMarks.Fill(kLongAgo);
   RhythmReportCounts.Fill(0);
   ConductionReportCounts.Fill(0);
 }

@@ -61,8 +61,6 @@ RECORDED(Table<Single, 25, 27>) RulePauseSeconds;
 RECORDED(Table<SmallInt, 1, kEventRules>) RuleLastBlock;
 /// What the alarm line of the event says behind the text of the rule.
 RECORDED(Table<std::string, 1, kEventRules>) RuleDetail;
-/// 1 = the rule is in use, as all of them are.
-RECORDED(Table<Byte, 1, kEventRules>) AlarmRuleFlags;
 
 // ---- Alarm settings, by their names in the settings file. P is the limit; each report moves it by Uv (Um) up to G.
 
@@ -119,8 +117,6 @@ RECORDED(Table<SmallInt, 1, kMaxLeads>) TAlarmBlocks;
 /// Number of reports of a rhythm, by its code, and of a passing change of conduction.
 RECORDED(Table<SmallInt, 2, 11>) RhythmReportCounts;
 RECORDED(Table<SmallInt, 1, 4>) ConductionReportCounts;
-/// Block of the latest line on a finding; 1 is the first entry of FindingNames.
-RECORDED(Table<SmallInt, 1, 3>) AlarmGroupMarks;
 
 /// Gives the alarm settings, apart from those for ST, their defaults and forgets what was reported.
 void SetAlarmDefaults();

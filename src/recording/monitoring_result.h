@@ -149,6 +149,7 @@ struct BeatResults {
 
 struct MonitoringResultRecord : RestEcgResults, BeatResults {};
 
+/// A result of the library, so no rule reads many of its members. It is saved whole in "usr.tmp" (rest_renewal.h).
 RECORDED(MonitoringResultRecord) MonitoringResult;
 
 /// Forgets what the beats have shown, and unless they are to be kept the heart rates of the ECG at rest.

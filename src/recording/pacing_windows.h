@@ -11,8 +11,7 @@ namespace ecg {
 /// Shortest and longest interval from a stimulus to the QRS complex that it may have caused.
 RECORDED(SmallInt) PacingIntervalMin;
 RECORDED(SmallInt) PacingIntervalMax;
-/// Two further windows; the second limits how long after a beat a stimulus is still looked for.
-RECORDED(SmallInt) PacingLimit3;
+/// How long after a beat a stimulus is still looked for.
 RECORDED(SmallInt) PacingLimit4;
 
 }  // namespace ecg

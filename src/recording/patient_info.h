@@ -17,7 +17,8 @@ inline constexpr int kLastPacemakerMode = 10;
 inline constexpr Table<const char*, 0, kLastPacemakerMode> PacemakerModeNames{"???", "V00", "A00", "D00", "AAI", "VVI",
                                                                               "VVT", "VAT", "VDD", "DVI", "DDD"};
 
-/// Who the patient is and how the recorder was set. The fields have the names that they have in "Pacient.dta".
+/// Who the patient is and how the recorder was set. The fields have the names that they have in "Pacient.dta". All of
+/// the file is kept, also what the analysis has no use for.
 struct PatientDescription {
   // The person and the insurance; the analysis reads date of birth and sex.
   TextBuffer<50> Company;

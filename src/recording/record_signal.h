@@ -9,6 +9,10 @@
 namespace ecg {
 
 inline constexpr int kMaxRecordSamples = 70'000;
+
+// A short record has this rate whatever the recorder; the monitoring goes by recorder_constants.h.
+inline constexpr int kSamplesPerSecond = 250;
+inline constexpr double kSamplesPerMinute = 60.0 * kSamplesPerSecond;
 inline constexpr double kSecondsPerSample = 0.004;
 
 /// A sample that is missing or was blanked, in every signal of the library.

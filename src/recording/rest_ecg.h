@@ -35,7 +35,6 @@ struct StimulusListTable {
   SmallInt Count;
   /// Window positions in the order of time.
   Table<Integer, 1, 200> Position;
-  Table<Integer, 1, 200> Value;
   /// Shape[entry][lead][phase]: signed amplitudes.
   Table<SmallInt, 1, 200, 1, kStimulusLeads, 1, 3> Shape;
   Table<SmallInt, 1, 200, 1, kStimulusLeads> Width;

@@ -47,8 +47,6 @@ inline constexpr int kNegativePPolarity = 2;
 
 /// The interval against which early beats and pauses are judged.
 RECORDED(SmallInt) ReferenceRR;
-/// ReferenceRR of the ECG at rest.
-RECORDED(SmallInt) StartReferenceRR;
 /// Mean of the latest three regular intervals.
 RECORDED(SmallInt) MeanRR;
 /// The interval of paced beats; 0 until there is one.
@@ -104,6 +102,12 @@ inline constexpr int kNoPacing = 0;
 inline constexpr int kAtrialPacing = 1;
 inline constexpr int kVentricularPacing = 2;
 inline constexpr int kDualPacing = 3;
+
+/// Tells whether the ventricles have been excited in two ways, so that beats of both main forms can come. Atrial pacing
+/// leaves the QRS as it is.
+inline bool HasTwoConductionStates() {
+  return ConductionChangeEstablished > 0 || (BothMainForms > 0 && PacingChamber != kAtrialPacing);
+}
 
 /// The pacing state that the rhythm shows.
 RECORDED(SmallInt) AtrialState;

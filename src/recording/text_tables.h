@@ -9,6 +9,7 @@ namespace ecg {
 
 // Texts that go into the reports of conclusion_text.h. The tables are empty in operation, since nobody reads these
 // reports; LoadTextTables fills them for somebody who wants to see what the conclusion rules write.
+// Most names of the values of codes are there for such a reader alone: the rules use few of them.
 
 template <int First, int Last>
 using TextTable = Table<std::string_view, First, Last>;

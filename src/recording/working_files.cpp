@@ -159,7 +159,6 @@ bool OpenRecordFiles() {
 }
 
 const std::string& IoErrorText(IoResult result) {
-  IoResultCode = static_cast<int>(result);
   const auto* const error = std::ranges::find(kIoErrors, static_cast<int>(result), &IoError::code);
   if (error != std::end(kIoErrors)) IoErrorMessage = error->text;
   return IoErrorMessage;

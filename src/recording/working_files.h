@@ -61,8 +61,6 @@ inline constexpr int kRestEcgMissing = 2;
 
 RECORDED(SmallInt) FileOpenError;
 
-/// The IoResult that IoErrorText was told last.
-RECORDED(Integer) IoResultCode;
 /// What went wrong the last time that something did, in Russian and with a blank at the end.
 RECORDED(std::string) IoErrorMessage;
 /// The IoResult of opening, last of all, a list of pacing stimuli or the ECG at rest.
@@ -87,8 +85,7 @@ RECORDED(Integer) ExitCode;
 /// them ("hol.dta" or "uid.dta" can't be read) can't be analysed; whatever else is missing leaves its data at 0.
 [[nodiscard]] bool OpenRecordFiles();
 
-/// Keeps the result of a file operation in IoResultCode and the words for a failure in IoErrorMessage. Returns
-/// IoErrorMessage.
+/// Keeps the words for the failure of a file operation in IoErrorMessage, and returns that.
 const std::string& IoErrorText(IoResult result);
 
 }  // namespace ecg

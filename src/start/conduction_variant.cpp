@@ -15,10 +15,6 @@ namespace {
 
 // ---- What one lead shows
 
-/// The leads that face the right ventricle, and the left one.
-bool IsRightLead(int lead) { return lead == kLeadV1 || lead == kLeadV2; }
-bool IsLeftLead(int lead) { return lead == kLeadI || lead == kLeadAvl || lead == kLeadV5 || lead == kLeadV6; }
-
 bool HasWideQrs(int lead) { return EcgResult.Parameters[lead][EcgParameter::kQrs] >= QrsWidthLimit; }
 bool HasDeltaWave(int lead) { return EcgResult.LeadCodes[lead][EcgLeadCode::kWpw] == WaveCode::kDeltaWave; }
 

@@ -45,7 +45,6 @@ void SeedCurrentForm(const CycleMarks& marks) {
   TrackQtOfCurrentForm();
 
   MeanRR = ReferenceRR;
-  StartReferenceRR = ReferenceRR;
   if (PacemakerFlag != 0) PacedRR = CandidateAtrialState > kNoPacing ? int{ReferenceRR} : 0;
 
   int most_cycles = 1;

@@ -30,32 +30,9 @@ namespace {
 void StartPacingAnalysis() {
   PacingIntervalMin = Dur125;
   PacingIntervalMax = Dur450;
-  PacingLimit3 = Dur75;
   PacingLimit4 = Dur300;
   if (CurrentForm == kChangedForm && CandidateAtrialState > 1) {
     PacingStatistics.StateChangeCount[CandidateAtrialState] = 1;
-  }
-}
-
-bool IsChestLead(int position) { return position >= 1 && position <= LeadCount && LeadList[position] >= kLeadV1; }
-
-/// Tells whether the R wave grows from a chest lead to the one beside it (`step` is 1 or -1) or to the next but one.
-bool RisesTowards(int position, int step) {
-  constexpr int kClearRise = 15;
-  const int next = position + step;
-  const int next_but_one = next + step;
-  const auto height = [](int lead) -> int { return FormTable[CurrentForm].SetA[lead][kTopElement]; };
-  const auto rises = [&height](int from, int to) { return height(to) - kClearRise > height(from); };
-  if (!IsChestLead(next)) return false;
-  return rises(position, next) ||
-         (IsChestLead(next_but_one) && rises(position, next_but_one) && rises(next, next_but_one));
-}
-
-/// From V1 to V6 the R wave first grows and then shrinks. A lead that breaks this rule is marked.
-void MarkDips() {
-  if (RecordedLeadCount < kMaxLeads) return;
-  for (int position = 1; position <= LeadCount; ++position) {
-    DipMarks[position] = IsChestLead(position) && RisesTowards(position, -1) && RisesTowards(position, 1);
   }
 }
 
@@ -102,7 +79,6 @@ void ResetPortionCounters() {
   for (int lead = 1; lead <= LeadCount; ++lead) {
     ConductionElement11Mean[CurrentForm][lead] = FormTable[CurrentForm].SetA[lead][kUElement];
   }
-  MarkDips();
   if (TextLogOn != 0) SetAlarmDefaults();
 }
 
@@ -132,7 +108,6 @@ void ResetPortionResults() {
   const bool normal_conduction = StartConductionCode == kNormalConduction;
   StartSt = normal_conduction ? MonitoringResult.StartStLevels : MonitoringResult.StartStLevelsChanged;
   PrevSt = StartSt;
-  StBase2 = StartSt;
   for (int lead = 1; lead <= kMaxLeads; ++lead) StLevel[lead] = RoundHalfEven(10.0F * StartSt[lead]);
   HeartRate = RecordHeartRate;
   HeartRateReference = RecordHeartRate;

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "monitoring/pacing/pacing_state.h"
+#include "recording/record_signal.h"
 #include "recording/working_files.h"
 #include "start/stimulus_templates.h"
 
@@ -43,7 +44,7 @@ int StateOfStimuli(bool trust_wide_qrs) {
 /// The stimuli fall into complexes that have begun without them. A narrow QRS needs less of a head start to tell so.
 bool VentricularStimuliComeTooLate() {
   const int delay = -PTemplates.PTemplatePosition[kVentricularStimulus];
-  const bool narrow_qrs = static_cast<float>(WaveOffsets[kQrsDuration]) < 250.0F * QrsWidthLimit;
+  const bool narrow_qrs = static_cast<float>(WaveOffsets[kQrsDuration]) < kSamplesPerSecond * QrsWidthLimit;
   return delay > kLatestCapture || (delay > 2 && narrow_qrs);
 }
 

@@ -36,15 +36,15 @@ int PolarityOfP() {
 void SetRecordReferences() {
   ReferenceRR = RoundHalfEven(static_cast<double>(PortionLength2) / RecordHeartRate);
 
-  const float pq = RecordParameter(EcgParameter::kPq);
+  const float pq = ResultValue(EcgParameter::kPq);
   MonitoringResult.RestPQ = pq > 0 ? pq : kUsualPq;
   WaveOffsets[kPStart] = -std::min<int>(std::max<int>(ToSamples(MonitoringResult.RestPQ), Dur100), Dur300);
   WaveOffsets[kQrsStart] = 0;
-  WaveOffsets[kQrsDuration] = ToSamples(RecordParameter(EcgParameter::kQrs));
+  WaveOffsets[kQrsDuration] = ToSamples(ResultValue(EcgParameter::kQrs));
 
   // The record was analysed at 250 Hz, whatever the recorder.
   if (Recorder250Hz == 0) ExpectedQt = RoundHalfEven(static_cast<float>(ExpectedQt) * 0.8F);
-  const float qt = RecordParameter(EcgParameter::kQt);
+  const float qt = ResultValue(EcgParameter::kQt);
   WaveOffsets[kTEnd] = qt > 0 ? ToSamples(qt) : int{ExpectedQt};
   WaveOffsets[6] = 40;
 }
@@ -61,7 +61,7 @@ void SetStartPWave() {
   PendingCopyType = CurrentPType;
   PendingCopyFlag = 0;
   CurrentPReference().RefPQ = ToSamples(MonitoringResult.RestPQ);
-  CurrentPReference().RefPDuration = ToSamples(RecordParameter(EcgParameter::kPDuration));
+  CurrentPReference().RefPDuration = ToSamples(ResultValue(EcgParameter::kPDuration));
 }
 
 CycleMarks MarkUsualCycles() {

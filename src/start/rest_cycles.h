@@ -32,8 +32,6 @@ inline int MarkOfCurrentForm() { return CurrentForm == kMainForm ? kMainFormCycl
 /// The beat comes from the atria and has the QRS that most cycles of the record have.
 inline bool HasUsualQrs(int cycle) { return CycleType[kRestPass][cycle] < kExcludedCycle; }
 
-inline bool IsAcceptedIn(int lead, int cycle) { return CycleRejected[lead][cycle] == kCycleAccepted; }
-
 /// The lead shows the cycle with an R peak and the trough behind it.
 inline bool HasDownstroke(int lead, int cycle) {
   return IsAcceptedIn(lead, cycle) && QrsPointTable[kRPeak][lead][cycle] > 0 &&
@@ -41,9 +39,6 @@ inline bool HasDownstroke(int lead, int cycle) {
 }
 
 // ---- Measurements, and their units in the monitoring
-
-/// An EcgParameter of the record as a whole.
-inline float RecordParameter(int parameter) { return EcgResult.Parameters[kRecordRow][parameter]; }
 
 /// Value of EcgRecordCode::kTransientConduction; the higher ones are those of WideQrsKind.
 inline constexpr int kNoTransientChange = 1;

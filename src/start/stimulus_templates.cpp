@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "base/value_sum.h"
 #include "monitoring/pacing/pacing_state.h"
 #include "monitoring/pacing/stimulus_phases.h"
 #include "start/rest_cycles.h"
@@ -13,18 +14,8 @@ using pacing::LargestPhase;
 using pacing::PhaseCount;
 using pacing::Phases;
 
-struct Mean {
-  int sum = 0;
-  int count = 0;
-
-  void Add(int value) {
-    sum += value;
-    ++count;
-  }
-  int Value() const { return RoundedMean(sum, count); }
-  /// For tables in which 0 says that there is no value.
-  int NonZeroValue() const { return count > 0 && Value() == 0 ? 1 : Value(); }
-};
+/// For tables in which 0 says that there is no value.
+int NonZeroMean(const ValueSum& values) { return values.count > 0 && values.Mean() == 0 ? 1 : values.Mean(); }
 
 template <class Phase>
 void MoveLater(Table<Phase, 1, kMaxPPhases>& phases) {
@@ -52,7 +43,7 @@ class LeadTemplate {
       }
     }
     for (int phase = 1; phase <= kMaxPPhases; ++phase) {
-      PTemplates.PTemplateAmplitudes[position_][stimulus_][phase] = means_[phase].Value();
+      PTemplates.PTemplateAmplitudes[position_][stimulus_][phase] = means_[phase].Mean();
     }
   }
 
@@ -101,29 +92,28 @@ class LeadTemplate {
   const int position_;
   const int lead_;
   const int stimulus_;
-  Table<Mean, 1, kMaxPPhases> means_;
+  Table<ValueSum, 1, kMaxPPhases> means_;
 };
 
 /// The mean width in each lead, and the mean distance to the QRS over all leads.
 void SetWidthsAndPosition(int stimulus) {
-  Mean distance;
+  ValueSum distance;
   for (int position = 1; position <= LeadCount; ++position) {
     const int lead = LeadList[position];
-    Mean width;
+    ValueSum width;
     for (int cycle = 1; cycle <= RecordCycleCount; ++cycle) {
       if (!HasStimulus(cycle, lead, stimulus)) continue;
       distance.Add(CyclePacingOffsets[cycle][lead][stimulus]);
       width.Add(CyclePacingSpikeData[cycle][lead][stimulus]);
     }
-    PTemplates.PTemplateWidths[position][stimulus] = width.NonZeroValue();
+    PTemplates.PTemplateWidths[position][stimulus] = NonZeroMean(width);
   }
   // A ventricular stimulus may well lie at the QRS onset itself.
-  PTemplates.PTemplatePosition[stimulus] =
-      stimulus == kVentricularStimulus ? distance.NonZeroValue() : distance.Value();
+  PTemplates.PTemplatePosition[stimulus] = stimulus == kVentricularStimulus ? NonZeroMean(distance) : distance.Mean();
 }
 
 int MeanDelayBetweenStimuli() {
-  Mean delay;
+  ValueSum delay;
   for (const int lead : ListedLeads(1, LeadCount)) {
     for (int cycle = 1; cycle <= RecordCycleCount; ++cycle) {
       if (CyclePacingKind[cycle][lead] != kBothStimuli) continue;
@@ -131,7 +121,7 @@ int MeanDelayBetweenStimuli() {
       delay.Add(distances[kAtrialStimulus] - distances[kVentricularStimulus]);
     }
   }
-  return delay.Value();
+  return delay.Mean();
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "record_analysis/cycle_parameters.h"
 #include "record_analysis/measurement/qt_interval.h"
 #include "recording/processing_options.h"
+#include "recording/record_signal.h"
 #include "start/form_elements.h"
 
 namespace ecg::start_pass {
@@ -40,7 +41,7 @@ std::vector<int> CyclesOfLead(int lead, const CycleMarks& marks, int mark) {
 int MeanQrsDuration(int lead, const std::vector<int>& cycles) {
   float seconds = 0.0F;
   for (const int cycle : cycles) seconds += CycleParameters[lead][cycle][EcgParameter::kQrs];
-  return RoundHalfEven(seconds * 250.0F * RateFactorLow / static_cast<float>(cycles.size()));
+  return RoundHalfEven(seconds * kSamplesPerSecond * RateFactorLow / static_cast<float>(cycles.size()));
 }
 
 /// Q, T and the extremes of the QRS become means. R and S in their order are those of the last cycle: only their
@@ -83,7 +84,6 @@ void SeedWaves(int position, const std::vector<int>& cycles, int t_polarity) {
 void CalcTemplateStats(const CycleMarks& marks, int mark) {
   SeedMeasures(marks, mark);
   MeanRR = ReferenceRR;
-  StartReferenceRR = ReferenceRR;
 
   for (int position = 1; position <= LeadCount; ++position) {
     const int lead = LeadList[position];

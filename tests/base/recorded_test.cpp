@@ -18,7 +18,7 @@ struct Measures {
 };
 
 RECORDED(SmallInt) counter;
-RECORDED(StartsAt<Single, -100.0F>) slope;
+RECORDED(StartsAt<Single, -100>) slope;
 RECORDED(Measures) measures;
 RECORDED(std::string) text;
 RECORDED(Table<StartsAt<ShortInt, -125>, 1, 100'000, 1, 12>) large_table;

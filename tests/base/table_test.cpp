@@ -20,6 +20,11 @@ TEST(Table, HasTheBoundsOfItsDescription) {
   EXPECT_THROW(table[0][13], RangeError);
   EXPECT_THROW(table[std::int64_t{1} << 32], RangeError) << "a wide index isn't cut to one that fits";
 
+  EXPECT_EQ(table[13].Slice(11, 12).back(), 6);
+  EXPECT_TRUE(table[13].Slice(14, 13).empty());
+  EXPECT_THROW(table[13].Slice(0, 12), RangeError);
+  EXPECT_THROW(table[13].Slice(1, 13), RangeError);
+
   table.Fill(7);
   EXPECT_EQ(table[-1][1], 7);
   EXPECT_EQ(table[13][12], 7);

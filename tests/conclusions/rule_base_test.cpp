@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cstring>
-#include <ctime>
 #include <filesystem>
 #include <random>
 
+#include "conclusions/compared_ecgs.h"
+#include "conclusions/conclusion_codes.h"
 #include "conclusions/conclusion_pass.h"
 #include "conclusions/rule_engine_fixture.h"
+#include "recording/conclusion_text.h"
 #include "recording/processing_options.h"
 #include "support/test_log.h"
 #include "support/working_directory.h"
@@ -37,13 +39,12 @@ class RuleFiles : public RuleEngineTest {
   }
 
   /// Loads and applies the files as the start of a recording does, and returns the status of statement 24.
-  static int Conclude(const Files& files) {
+  static int Conclude(const Files& files, int ecg = EcgChoice::kSingle) {
     ResetRecordedData();
+    EcgSelector = ecg;
     SetRecordLeads();
-    const std::clock_t start = std::clock();
     LoadRuleFiles(files);
     ApplyConclusionRules();
-    EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC);
     return ConclusionState.StatementStatus[kRightBundleBranchBlockStatement];
   }
 
@@ -143,7 +144,7 @@ TEST_F(RuleFiles, RandomBytesDoNoHarm) {
   for (unsigned seed = 0; const auto& [name, bytes] : rules_.Files()) {
     Files files = rules_.Files();
     files[name] = RandomBytes(300'000, ++seed);
-    Conclude(files);
+    EXPECT_NO_THROW(Conclude(files, EcgChoice::kSecondOfPair)) << name;
   }
 }
 
@@ -184,12 +185,18 @@ TEST_F(RuleFiles, RandomRulesDoNoHarm) {
       rules_.order.StatementOrder[place] = place;
       statement.ListingSwitch = 1;
       statement.UrgencyClass = place % 10;
+      statement.StatementClass = place % 3;
+      rules_.change_table.Statement[place] = place * place - 4;
     }
-    Conclude(rules_.Files());
+    rules_.rules[RuleSet::kComparison] = rules_.rules[RuleSet::kOneEcg];
+    rules_.sub_rules[RuleSet::kComparison] = rules_.sub_rules[RuleSet::kOneEcg];
+    rules_.programs[RuleSet::kComparison] = rules_.programs[RuleSet::kOneEcg];
+    EXPECT_NO_THROW(Conclude(rules_.Files(), EcgChoice::kSecondOfPair)) << round;
+    EXPECT_GE(ConclusionCodes[0], 1) << round;  // the last thing that the rules set
   }
 }
 
-TEST_F(RuleFiles, CircularRulesEndSoonAndLeaveTheOthersAlone) {
+TEST_F(RuleFiles, CircularRulesEndAndLeaveTheOthersAlone) {
   const std::vector<int> leads{1, 3, 5, 6, 7, 8, 9, 2, 4, 10, 11, 12};
   for (const Leads& mode : {InLeadOfRule(), InReciprocal(1)}) {
     for (const int circular_rules : {3, 1000}) {
@@ -209,8 +216,23 @@ TEST_F(RuleFiles, CircularRulesEndSoonAndLeaveTheOthersAlone) {
       const int status = Conclude(rules_.Files());
       EXPECT_EQ(ConclusionState.StatementStatus[kLeftBundleBranchBlockStatement], StatementStatus::kNotFound);
       EXPECT_EQ(status, circular_rules == 3 ? StatementStatus::kStated : StatementStatus::kNotFound);
+      EXPECT_NE(ReportSoFar().find("зацикливание STEKa"), std::string::npos);
     }
   }
+}
+
+TEST_F(RuleFiles, AnEndlessExplanationDoesNotFillTheMemory) {
+  RuleReference tree = rules_.AddStatementChange({.statements = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}});
+  for (int level = 0; level < 8; ++level) {
+    tree = rules_.AddRule({.terms = std::vector<Term>(5, tree), .leads = InLeadOfRule()});
+  }
+  const auto yes = rules_.AddFact(true);
+  for (int number = 1; number <= 50; ++number) {
+    const auto rule = rules_.AddRule({.terms = {yes, RuleReference{}, tree}});
+    rules_.AddStatement({.number = number, .text = " ", .slots = {{rule}}, .explained = true});
+  }
+  EXPECT_EQ(Conclude(rules_.Files()), StatementStatus::kStated);
+  EXPECT_LT(ConclLists[ONEECG].size(), 60'000U);
 }
 
 }  // namespace

@@ -10,12 +10,21 @@
 #include <vector>
 
 #include "base/rounding.h"
+#include "host/answers.h"
+#include "record_analysis/cycle_parameters.h"
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/cycles/build_cycles.h"
+#include "record_analysis/delineation/t_wave_end.h"
+#include "record_analysis/p_waves/pacemaker_migration.h"
+#include "record_analysis/p_waves/pq_interval.h"
 #include "record_analysis/record_setup.h"
+#include "record_analysis/rhythm/record_rhythm.h"
+#include "recording/monitoring_result.h"
 #include "recording/processing_options.h"
+#include "support/rest_records.h"
 #include "support/stored_results.h"
 #include "support/synthetic_ecg.h"
+#include "support/test_host.h"
 
 namespace ecg {
 namespace {
@@ -125,6 +134,86 @@ TEST_F(RealRecordings, GiveTheStoredCycles) {
       fingerprint.Add(RhythmFingerprint() + QrsPointsFingerprint());
       results.Add(column, fingerprint.Text());
     }
+  }
+  EXPECT_EQ(results.Differences(), "");
+}
+
+// ---- The whole analysis, and the start
+
+std::string WavesFingerprint() {
+  Fingerprint fingerprint;
+  AddCycles(fingerprint, 1, CycleQrsOnset, CycleQrsDuration, CycleTEnd);
+  for (int lead = 1; lead <= kMaxLeads; ++lead) {
+    for (int cycle = 1; cycle <= Cikl[1]; ++cycle) {
+      fingerprint.Add(CycleRejected[lead][cycle]);
+      fingerprint.AddAll(CycleLandmarkTable[lead][cycle]);
+      fingerprint.AddAll(CycleParameters[lead][cycle]);
+      fingerprint.AddAll(CycleFormCodes[lead][cycle]);
+    }
+  }
+  return fingerprint.Text();
+}
+
+std::string MeasurementsFingerprint() {
+  Fingerprint fingerprint;
+  fingerprint.AddAll(EcgResult.Parameters);
+  fingerprint.AddAll(EcgResult.LeadCodes);
+  return fingerprint.Text();
+}
+
+std::string FindingsFingerprint() {
+  Fingerprint fingerprint;
+  fingerprint.AddAll(EcgResult.RecordCodes);
+  fingerprint.AddAll(RhythmFindings);
+  AddCycles(fingerprint, 1, CycleType, Dpq, Mig10);
+  return fingerprint.Text();
+}
+
+std::string StartFingerprint() {
+  Fingerprint fingerprint;
+  fingerprint.Add(BuildStartAnswer());
+  fingerprint.AddAll(MonitoringResult.StartOffsets);
+  fingerprint.AddAll(MonitoringResult.StartOffsetsChanged);
+  return fingerprint.Text();
+}
+
+/// All of the above in one, with leads that the recorder calls bad (from 1).
+std::string ResultOfStart(const RealRecording& recording, const std::vector<int>& bad_leads = {}) {
+  TestHost host(recording.lead_count);
+  std::string flags(kMaxLeads, '\0');
+  for (const int lead : bad_leads) flags[lead - 1] = 1;
+  host.Directory().Write("xotv.dta", flags);
+  if (!host.Start(recording.signal)) return "refused";
+  EXPECT_EQ(LeadCount, recording.lead_count - std::ssize(bad_leads));
+
+  Fingerprint fingerprint;
+  fingerprint.Add(WavesFingerprint() + MeasurementsFingerprint() + FindingsFingerprint() + StartFingerprint());
+  return fingerprint.Text();
+}
+
+TEST_F(RealRecordings, GiveTheStoredResultsAtRest) {
+  StoredResults results("rest_results");
+  for (const std::filesystem::path& path : ListRecordings(folder_)) {
+    const RealRecording recording = ReadRecording(path);
+    AnalyzeRestRecord(path);
+    EXPECT_EQ(AbortFlag, 0) << recording.name;
+
+    const auto& values = EcgResult.Parameters[kRecordRow];
+    results.AddRecord(recording.name);
+    results.Add("heart_rate", HostAnswer{BuildStartAnswer()}.Value("heartRate"));
+    results.Add("rhythm_code", EcgResult.RecordCodes[EcgRecordCode::kRhythm]);
+    results.Add("axis", RoundHalfEven(values[EcgParameter::kAxis]));
+    results.Add("pq_ms", RoundHalfEven(values[EcgParameter::kPq] * 1000.0));
+    results.Add("qrs_ms", RoundHalfEven(values[EcgParameter::kQrs] * 1000.0));
+    results.Add("qt_ms", RoundHalfEven(values[EcgParameter::kQt] * 1000.0));
+    results.Add("waves", WavesFingerprint());
+    results.Add("measurements", MeasurementsFingerprint());
+    results.Add("rhythm", FindingsFingerprint());
+    results.Add("start", StartFingerprint());
+
+    results.Add("one_lead", ResultOfStart(WithLeads(recording, {kLeadII})));
+    results.Add("three_leads", ResultOfStart(WithLeads(recording, {kLeadII, kLeadV1, kLeadV5})));
+    results.Add("bad_lead", ResultOfStart(recording, {kLeadV2}));
   }
   EXPECT_EQ(results.Differences(), "");
 }

@@ -56,11 +56,9 @@ TEST(SetupRecordAnalysis, SetsLimitsForTheNumberOfLeads) {
 
 TEST(SetupRecordAnalysis, ChecksThePatientData) {
   ResetRecordedData();
-  EcgPatientData.Age = 91;
   EcgPatientData.Constitution = 3;
   EcgPatientData.DiagnosisCode1 = 5;
   SetupRecordAnalysis();
-  EXPECT_EQ(EcgPatientData.Age, 0);
   EXPECT_EQ(EcgPatientData.Constitution, 0);
   EXPECT_EQ(StTConditionFlag, 0);
 
@@ -81,7 +79,6 @@ TEST(SetupRecordAnalysis, SetsPacingWindowsForPacemakersOnly) {
   SetupRecordAnalysis();
   EXPECT_EQ(PacingIntervalMin, 17);
   EXPECT_EQ(PacingIntervalMax, 112);
-  EXPECT_EQ(PacingLimit3, 17);
   EXPECT_EQ(PacingLimit4, 87);
 }
 

@@ -51,7 +51,6 @@ TEST(LeadList, TakesUnusableLeadsOut) {
   ListRecordedLeads(6);
   ExcludeBadLeads();
   EXPECT_EQ(LeadCount, 6);
-  EXPECT_EQ(LeadsExcluded, 0);
 
   BadLeadFlags[2] = 1;
   BadLeadFlags[5] = 1;
@@ -59,7 +58,6 @@ TEST(LeadList, TakesUnusableLeadsOut) {
   ExcludeBadLeads();
 
   EXPECT_EQ(LeadCount, 4);
-  EXPECT_EQ(LeadsExcluded, 1);
   EXPECT_EQ(FirstEntries(LeadList, 5), std::vector({1, 3, 4, 6, 7}));
   EXPECT_EQ(FirstEntries(LeadIndexMap, 4), std::vector({1, 3, 4, 6}));
   EXPECT_EQ(FirstEntries(LeadListCopy, 6), std::vector({1, 2, 3, 4, 5, 6}));

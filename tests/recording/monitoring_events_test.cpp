@@ -40,7 +40,7 @@ TEST(MonitoringEvents, SetsDefaults) {
   EXPECT_EQ(G_max[6], 20);
   EXPECT_EQ(P_maxf[2], 0.35F);
   EXPECT_EQ(P_to[3], -3.0F);
-  EXPECT_EQ(P_to[4], 0.0F);
+  EXPECT_EQ(P_to[12], -3.0F);
 }
 
 }  // namespace

@@ -124,10 +124,8 @@ TEST_F(WorkingFiles, MissingOnesAreNoted) {
 TEST_F(WorkingFiles, FailuresHaveTheirWords) {
   EXPECT_EQ(IoErrorText(IoResult::kWriteFailed), "Ошибка записи на диск ");
   EXPECT_EQ(IoErrorText(IoResult{7}), "Ошибка записи на диск ") << "nothing is known of this code";
-  EXPECT_EQ(IoResultCode, 7);
   EXPECT_EQ(IoErrorText(IoResult{162}), "Сбой аппаратуры ");
   IoErrorText(IoResult::kOk);
-  EXPECT_EQ(IoResultCode, 0);
   EXPECT_EQ(IoErrorMessage, "Сбой аппаратуры ");
 }
 

@@ -50,7 +50,7 @@ TEST_F(FormSeeding, TakesTheMeasurementsOfTheRecord) {
 
   EXPECT_EQ(main_.ComplexCount, 5);
   EXPECT_EQ(NumbersOf(main_.Measures), (Numbers{0, 24, 100, 0}));
-  EXPECT_EQ((Numbers{TrackedQt, MeanRR, StartReferenceRR, PacedRR}), (Numbers{100, 200, 200, 0}));
+  EXPECT_EQ((Numbers{TrackedQt, MeanRR, PacedRR}), (Numbers{100, 200, 0}));
   EXPECT_EQ(MonitoringResult.RestQt, 0.4F);
   const PReference& p = PReferenceTable[kSinusP];
   EXPECT_EQ((Numbers{p.RefPositive[2], p.RefNegative[2], p.RefSwing[2], p.RefLeadPDuration[2], p.RefLeadValid[2],

@@ -43,37 +43,6 @@ class MonitoringStart : public testing::Test {
   }
 };
 
-struct DipCase {
-  const char* what;
-  std::vector<int> leads;
-  std::vector<int> r_heights;  // by position
-  std::vector<int> dips;       // positions
-};
-
-TEST_F(MonitoringStart, MarksChestLeadsWithADipOfR) {
-  const std::vector<int> all = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
-  const DipCase cases[] = {
-      {"V3 lies below V2 and V4", all, {0, 0, 0, 0, 0, 0, 40, 50, 34, 50, 50, 50}, {9}},
-      {"15 units are no dip", all, {0, 0, 0, 0, 0, 0, 40, 50, 35, 50, 50, 50}, {}},
-      {"a dip of two leads", all, {0, 0, 0, 0, 0, 0, 40, 60, 40, 42, 60, 60}, {9, 10}},
-      {"aVF before V1 doesn't count", all, {0, 0, 0, 0, 0, 90, 20, 50, 60, 60, 60, 60}, {}},
-      {"without limb leads the list begins with a chest lead", {8, 9, 10, 11, 12}, {20, 50, 60, 40, 60}, {4}},
-  };
-  for (const DipCase& c : cases) {
-    ResetRecordedData();
-    UseLeads(c.leads);
-    for (std::size_t i = 0; i < c.r_heights.size(); ++i) FormTable[0].SetA[i + 1][kTopElement] = c.r_heights[i];
-
-    ResetPortionCounters();
-
-    std::vector<int> dips;
-    for (int position = 1; position <= 12; ++position) {
-      if (DipMarks[position] != 0) dips.push_back(position);
-    }
-    EXPECT_EQ(dips, c.dips) << c.what;
-  }
-}
-
 TEST_F(MonitoringStart, CountsThePacingStateOfTheEcgAtRest) {
   Dur125 = 31;
   Dur450 = 112;

@@ -29,11 +29,7 @@ inline void StartEmptyWindow(int lead_count) {
 
 /// Draws straight lines between the corners into a lead of the signal window.
 inline void DrawIntoWindow(int lead, const std::vector<Corner>& corners) {
-  for (std::size_t k = 1; k < corners.size(); ++k) {
-    const auto [from, start] = corners[k - 1];
-    const auto [to, end] = corners[k];
-    for (int i = from; i <= to; ++i) PortionSignalWindow[lead][i] = start + (end - start) * (i - from) / (to - from);
-  }
+  DrawLines(PortionSignalWindow[lead], corners);
 }
 
 /// Gives a lead of a complex a clean QRS of R and S, in the signal and in its wave points.

@@ -37,7 +37,7 @@ struct Corner {
 };
 
 /// Draws straight lines between the corners.
-inline void DrawLines(LeadSignal& signal, const std::vector<Corner>& corners) {
+void DrawLines(auto& signal, const std::vector<Corner>& corners) {
   for (std::size_t k = 1; k < corners.size(); ++k) {
     const auto [from, start] = corners[k - 1];
     const auto [to, end] = corners[k];

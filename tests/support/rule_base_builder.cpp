@@ -62,11 +62,6 @@ void SetExceptions(auto& kinds, auto& numbers, auto& reservations, const std::ve
 }
 
 template <class Record>
-std::string BytesOf(const Record& record) {
-  return {reinterpret_cast<const char*>(&record), sizeof record};
-}
-
-template <class Record>
 std::string FileOf(const std::map<int, Record>& records) {
   std::string bytes;
   for (const auto& [place, record] : records) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,6 +15,8 @@ namespace ecg {
 //     ecg.beats[5] = {4.3, BeatKind::kVentricularPremature};
 //     UseAsRecord(ecg);   // for the analysis of a short record
 //     EcgSignal(ecg)      // as the host delivers it
+//
+// synthetic_rhythm.h writes down longer rhythms. Times are in seconds, amplitudes in microvolts (100 = 1 mm).
 
 inline const std::vector<int> kAllLeads = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
 
@@ -24,12 +27,58 @@ enum class BeatKind {
   /// A wide QRS of another form without P wave, its T wave in the opposite direction. With a spike 40 ms before it, it
   /// is a paced beat.
   kVentricularPremature,
+  /// The normal QRS and T without a P wave, as in atrial fibrillation or flutter.
+  kWithoutP,
+  /// A P wave that isn't conducted. The time is that which the R peak would have had.
+  kBlockedP,
+  /// The normal QRS and T behind a P from low in the atrium: as large as the sinus P, but negative in II, III and aVF.
+  kInvertedP,
+  /// The wide QRS behind the sinus P, as when both chambers are paced.
+  kVentricularBehindP,
+  /// Left bundle branch block, 145 ms: a broad, notched R in I, V5 and V6, QS in V1 to V3, ST and T opposite to both.
+  kLeftBlock,
+  /// Right bundle branch block, 145 ms. It begins like the normal QRS; then a late R' in V1 and V2, a broad S in I, V5
+  /// and V6.
+  kRightBlock,
 };
 
 struct SyntheticBeat {
   /// Time of the R peak in seconds: the peak lies in sample 250 * time, where the first sample is number 1.
   double time;
   BeatKind kind = BeatKind::kNormal;
+  /// Seconds by which the P wave comes earlier than at the usual PQ of 0.16 s.
+  double longer_pq = 0.0;
+  /// Where a ventricular beat arises. Each number up to kLastFocus gives a QRS with another axis.
+  int focus = 0;
+  /// Factor for the height of the P wave.
+  double p_height = 1.0;
+};
+
+inline constexpr int kLastFocus = 20;
+
+struct TimeSpan {
+  double from;
+  double to;
+};
+
+/// The ST segment of the beats in this time lies higher or lower. The shift takes ten seconds to come, and to go.
+struct StShift {
+  TimeSpan time;
+  /// Of I, II and V1 to V6; the other limb leads follow from I and II.
+  std::vector<int> leads;
+  double amplitude;
+};
+
+/// Muscle noise, by its standard deviation.
+struct NoiseBurst {
+  TimeSpan time;
+  double noise;
+};
+
+/// Recorded leads that are 0 for a time.
+struct LeadsOff {
+  TimeSpan time;
+  std::vector<int> leads;
 };
 
 struct SyntheticEcg {
@@ -44,6 +93,23 @@ struct SyntheticEcg {
   double noise = 0.0;
   /// Times of pacing spikes: one high sample in every lead.
   std::vector<double> spikes = {};
+  /// As of a unipolar electrode. The spike of a bipolar one is 300 to 500.
+  double spike_amplitude = 2500.0;
+  /// Waves of the atria throughout the recording: the even sawtooth of flutter with this interval in seconds, and the
+  /// small, uneven waves of fibrillation.
+  double flutter_interval = 0.0;
+  bool fibrillation = false;
+  /// Confines both to a part of the recording.
+  TimeSpan atrial_waves = {0.0, std::numeric_limits<double>::infinity()};
+  std::vector<StShift> st_shifts = {};
+  std::vector<NoiseBurst> noise_bursts = {};
+  std::vector<LeadsOff> leads_off = {};
+  /// Amplitude of the baseline's sway, 15 times a minute. Without it a quiet lead can be flat enough to pass for dead.
+  double breathing = 0.0;
+  /// Factor for the height of the T waves of normal beats.
+  double t_height = 1.0;
+  /// QT takes some beats to follow the rate, as in a heart. Otherwise it depends on the last interval alone.
+  bool gradual_qt = false;
 };
 
 /// Normal beats at a constant interval, the first of them after half a second and none in the last half second.

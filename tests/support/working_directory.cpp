@@ -25,11 +25,6 @@ void WriteBytes(const std::string& path, std::string_view bytes) {
   if (ReplaceFile(path, bytes) != IoResult::kOk) throw std::runtime_error("can't write " + path);
 }
 
-template <class T>
-std::string BytesOf(const T& value) {
-  return {reinterpret_cast<const char*>(&value), sizeof value};
-}
-
 std::string Description(int lead_count) {
   std::string text(kCommonSection);
   text += "LeadsCount=" + std::to_string(lead_count) + "\r\nRegistratorType=11\r\n";

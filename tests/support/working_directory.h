@@ -35,6 +35,12 @@ class WorkingDirectory {
   std::string path_;
 };
 
+/// A record or a number as it lies in a file.
+template <class T>
+std::string BytesOf(const T& value) {
+  return {reinterpret_cast<const char*>(&value), sizeof value};
+}
+
 /// Bytes without any meaning, the same ones for the same seed.
 std::string RandomBytes(std::size_t size, unsigned seed = 1);
 

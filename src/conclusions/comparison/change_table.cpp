@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "conclusions/comparison/comparison_steps.h"
+#include "conclusions/evaluation/statement_phrases.h"
 #include "conclusions/report_lines.h"
 #include "conclusions/report_messages.h"
 #include "conclusions/statement_order.h"
@@ -56,18 +57,6 @@ bool OtherEcgHasItsLeads(const Table<Byte, 1, kLeadSlots>& seen_in, int last_slo
   return shared == seen || (shared > 1 && shared == seen - 1);
 }
 
-void WritePhrases(const Statement& statement, int placement, const ConclusionCopy& conclusion) {
-  for (const int place : statement.VariantConditions) {
-    const VariantCondition* const variant = FindElement(VariantConditions, place);
-    if (variant == nullptr || variant->Placement != placement) continue;
-    for (const int phrase : {1, 2}) {
-      if (conclusion.PhraseMarks[variant->Number][phrase] == 0) continue;
-      const std::string text = RuleText(variant->PhraseTexts[phrase]);
-      ReportText(placement == PhrasePlacement::kBeforeText ? text + " " : " " + text);
-    }
-  }
-}
-
 /// One row of the table: a statement whose coming and going is worth a line.
 class ChangeRow {
  public:
@@ -114,9 +103,9 @@ class ChangeRow {
 
   void WriteLine(int message, const ConclusionCopy& conclusion) const {
     ReportText(AnalysisMessages[message]);
-    WritePhrases(statement_, PhrasePlacement::kBeforeText, conclusion);
+    WritePhraseTexts(statement_, PhrasePlacement::kBeforeText, conclusion.PhraseMarks);
     ReportText(RuleText(statement_.StatementText));
-    WritePhrases(statement_, PhrasePlacement::kAfterText, conclusion);
+    WritePhraseTexts(statement_, PhrasePlacement::kAfterText, conclusion.PhraseMarks);
     ReportLine();
   }
 

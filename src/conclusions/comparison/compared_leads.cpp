@@ -4,8 +4,6 @@
 namespace ecg::conclusion {
 namespace {
 
-constexpr int kLeadSetWithAvfApart = 6;
-
 /// The findings that have a place in the heart.
 constexpr Numbers LocalisedStatements{14, 98, 11, 100, 57, 19, 27, 13, 53, 67, 65, 3, 1, 18, 103};
 

@@ -44,6 +44,7 @@ struct DynamicsFlagRecord {
   Table<Integer, 1, kChangeRows> RowLevels;
   Table<Integer, 1, 32> StatementLevels;
 };
+/// The result of a comparison, for its caller.
 RECORDED(DynamicsFlagRecord) DynamicsFlags;
 
 /// Above 0 = list mode: the changes are also rated one by one and collected in DynamicsLists. Always 0.

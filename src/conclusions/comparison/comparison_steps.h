@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/comparisons.h"
 #include "conclusions/compared_ecgs.h"
 #include "conclusions/comparison/comparison_results.h"
 #include "conclusions/rule_elements.h"
@@ -86,8 +87,6 @@ void KeepComparableRegions(const Statement& statement, const auto& is_comparable
 // ---- Ratings
 
 inline bool InListMode() { return DynamicsListMode > 0; }
-
-void RaiseTo(auto& level, int least) { level = std::max<int>(level, least); }
 
 template <class Entry>
 void AddToList(std::vector<Entry>& list, const Entry& entry) {

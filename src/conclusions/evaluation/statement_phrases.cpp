@@ -1,8 +1,10 @@
 #include "conclusions/evaluation/statement_phrases.h"
 
-#include "conclusions/conclusion_state.h"
+#include <string>
+
 #include "conclusions/report_lines.h"
 #include "conclusions/rule_elements.h"
+#include "conclusions/rule_tables.h"
 
 namespace ecg {
 
@@ -18,12 +20,15 @@ bool EvalPhraseCondition(const VariantCondition& variant, int phrase) {
   return true;
 }
 
-void WritePhraseTexts(const VariantCondition& variant) {
-  for (int phrase = 1; phrase <= variant.PhraseTexts.kLast; ++phrase) {
-    if (ConclusionState.PhraseMarks[variant.Number][phrase] == 0) continue;
-    if (variant.Placement == PhrasePlacement::kAfterText) ReportText(" ");
-    ReportText(RuleText(variant.PhraseTexts[phrase]));
-    if (variant.Placement == PhrasePlacement::kBeforeText) ReportText(" ");
+void WritePhraseTexts(const Statement& statement, int placement, const PhraseMarkTable& marks) {
+  for (const int place : statement.VariantConditions) {
+    const VariantCondition* const variant = FindElement(VariantConditions, place);
+    if (variant == nullptr || variant->Placement != placement) continue;
+    for (const int phrase : {1, 2}) {
+      if (marks[variant->Number][phrase] == 0) continue;
+      const std::string text = RuleText(variant->PhraseTexts[phrase]);
+      ReportText(placement == PhrasePlacement::kBeforeText ? text + " " : " " + text);
+    }
   }
 }
 

@@ -55,7 +55,7 @@ void EvaluateRule(const Rule& rule) {
 
 /// Four rules don't apply to the lead set that counts aVF apart.
 bool IsLeftOutForLeadSet(int rule) {
-  return RuleSetMode == RuleSet::kOneEcg && LeadSetCode == 6 &&
+  return RuleSetMode == RuleSet::kOneEcg && LeadSetCode == kLeadSetWithAvfApart &&
          (rule == 89 || rule == 145 || rule == 197 || rule == 246);
 }
 

@@ -11,6 +11,10 @@ constexpr Numbers kFocalFindings{13, 53, 122};
 /// Findings that account for changes of T around their own region, and those that do so only within it.
 constexpr Numbers kWideFindings{27, 119, 118, 13, 53, 122, 52, 98, 121};
 constexpr Numbers kLocalFindings{67, 14, 100, 11};
+/// The stronger ones first.
+constexpr Numbers kTChanges{57, 19, 3};
+/// Those of the slight changes that give way to any stated change of ST or T.
+constexpr Numbers kYieldingSlightChanges{1, 18, 103};
 
 // clang-format off
 /// The regions that border on a region; 0 = no further one.
@@ -109,7 +113,7 @@ void DiscountChangesOfTheRhythm() {
 }
 
 /// Statement 98 over a focal finding makes that an acute one.
-void Settle98() {
+void RaiseFocusUnderStChange() {
   if (!Present(98)) return;
   MergeIf(Stated, {14, 1}, 98, Status(98));
   const bool over_13 = Stated(13) && ShareRegion(13, 98);
@@ -119,6 +123,7 @@ void Settle98() {
   if (Stated(27)) Merge98Into27();
 }
 
+/// A change of ST goes before one of T, and either before a slight change.
 void RankChangesInTheSameRegion() {
   if (Credible(100)) MergeIf(Credible, {11}, 100);
   if (Credible(11)) {
@@ -126,8 +131,10 @@ void RankChangesInTheSameRegion() {
     SupersedeCredible(11, {57, 19});
   }
   if (Credible(121)) DropIf(Credible, {18, 57, 19});
-  if (Credible(18)) YieldToCredible(18, {57, 19, 3});
+  if (Credible(18)) YieldToCredible(18, kTChanges);
 }
+
+bool HasStrongStChange() { return StatedInRegion(11) || StatedInRegion(100) || AnyCredible({14, 98, 52, 121, 118}); }
 
 /// A change of T in the region of a stronger finding is part of it, and slight changes aren't worth a word beside it.
 void AbsorbTChangesWithinFindings() {
@@ -152,9 +159,9 @@ void YieldToStrongFindings(const InteractionState& state) {
   if (state.GroupCount > 1) DropIf(Credible, {103});
 
   const auto shares_with_98 = [](int statement) { return Credible(statement) && ShareRegion(statement, 98); };
-  if (Credible(98) && std::ranges::any_of(Numbers{57, 19, 3}, shares_with_98)) {
+  if (Credible(98) && std::ranges::any_of(kTChanges, shares_with_98)) {
     MergedInto98 = 2;
-    MergeIf(Credible, {57, 19, 3}, 98);
+    MergeIf(Credible, kTChanges, 98);
   }
   if (AnyCredible(kWideFindings)) Drop({67});
 }
@@ -203,7 +210,7 @@ void DropReciprocalChanges(InteractionState& state) {
 /// Statement 14 covers the changes of T in its regions, and as a strong finding it is no longer doubtful.
 void Settle14(InteractionState& state) {
   if (!Credible(14)) return;
-  if (StatedInRegion(14) || AnyCredible({57, 19, 3})) state.StrongFinding = true;
+  if (StatedInRegion(14) || AnyCredible(kTChanges)) state.StrongFinding = true;
   for (const int region : kAllRegions) {
     if (Credible(57) && InOrDoubtful(57, region) && InOrDoubtful(14, region)) {
       GroupMarks[57][region] = GroupMark::kSuperseded;
@@ -238,6 +245,13 @@ void UniteSlightChanges(InteractionState& state) {
   }
 }
 
+/// Statement 92 leaves no room for a mere suspicion of pre-excitation.
+void DropDoubtfulWpw() {
+  if (Status(92) == StatementStatus::kStated && Status(kWpwStatement) == StatementStatus::kDoubtful) {
+    Drop({kWpwStatement});
+  }
+}
+
 /// The high lateral region only counts where nothing was found in the anterior one.
 int CountFocalRegions() {
   int count = 0;
@@ -249,6 +263,7 @@ int CountFocalRegions() {
   return count;
 }
 
+/// Statement 88 only stands beside slight changes, and a focal finding in one region at most.
 void Judge88(InteractionState& state) {
   const bool outweighed = AnyCredible({14, 98, 27, 57}) || state.StrongFinding || state.ReciprocalChanges;
   state.Keep88 = Present(88) && !outweighed && CountFocalRegions() < 2;
@@ -287,10 +302,11 @@ void StateOrDrop88(const InteractionState& state) {
 
 // ---- What is left
 
+/// Of each kind of change the strongest statement remains, and slight changes only where they are all there is.
 void UniteRemainingChanges() {
   if (Credible(27)) MergeIf(Credible, {118}, 27);
-  if (AnyStated({11, 14, 98, 100, 52, 121, 27, 118})) Drop({1, 18, 103});
-  if (AnyStated({3, 57, 19})) DropIf(Credible, {1, 18, 103});
+  if (AnyStated({11, 14, 98, 100, 52, 121, 27, 118})) Drop(kYieldingSlightChanges);
+  if (AnyStated(kTChanges)) DropIf(Credible, kYieldingSlightChanges);
   if (Credible(57)) {
     MergeIf(Credible, {19}, 57);
     MergeIf(Credible, {3}, 57, Status(57));
@@ -313,6 +329,15 @@ void JoinTChangesToStChanges() {
   }
 }
 
+void DropSlightChangesIncludedIn33(const InteractionState& state) {
+  if (Status(33) == StatementStatus::kStated && !state.Keep88) Drop({1, 18, 103, 3, 63, 16, 58});
+}
+
+void RemarkOnDoubtfulFocus() {
+  const bool doubtful_focus = DoubtfulInRegion(13) || DoubtfulInRegion(53);
+  if (doubtful_focus && (SubRuleMarked(3) || SubRuleMarked(6))) Status(60) = StatementStatus::kStated;
+}
+
 }  // namespace
 
 void SettleRepolarization(InteractionState& state) {
@@ -322,9 +347,9 @@ void SettleRepolarization(InteractionState& state) {
   AbsorbStChangesIntoAcuteFinding();
   DropMirroredSlightChanges();
   DiscountChangesOfTheRhythm();
-  Settle98();
+  RaiseFocusUnderStChange();
   RankChangesInTheSameRegion();
-  if (StatedInRegion(11) || StatedInRegion(100) || AnyCredible({14, 98, 52, 121, 118})) state.StrongFinding = true;
+  if (HasStrongStChange()) state.StrongFinding = true;
   AbsorbTChangesWithinFindings();
   YieldToStrongFindings(state);
   GatherBorderZone();
@@ -333,19 +358,15 @@ void SettleRepolarization(InteractionState& state) {
   Settle14(state);
 
   UniteSlightChanges(state);
-  if (Status(92) == StatementStatus::kStated && Status(kWpwStatement) == StatementStatus::kDoubtful) {
-    Drop({kWpwStatement});
-  }
+  DropDoubtfulWpw();
   Judge88(state);
   Reduce33();
   StateOrDrop88(state);
 
   UniteRemainingChanges();
   JoinTChangesToStChanges();
-  if (Status(33) == StatementStatus::kStated && !state.Keep88) Drop({1, 18, 103, 3, 63, 16, 58});
-  if ((DoubtfulInRegion(13) || DoubtfulInRegion(53)) && (SubRuleMarked(3) || SubRuleMarked(6))) {
-    Status(60) = StatementStatus::kStated;
-  }
+  DropSlightChangesIncludedIn33(state);
+  RemarkOnDoubtfulFocus();
 }
 
 }  // namespace ecg::conclusion

@@ -17,14 +17,14 @@ using namespace rule_listing;
 
 // ---- Parameters
 
-bool IsBetween(int parameter, int first, int last) { return parameter >= first && parameter <= last; }
+bool IsInRange(int parameter, int first, int last) { return parameter >= first && parameter <= last; }
 
 std::string ParameterName(int parameter) {
   if (!HasEntry(ParameterNames, parameter)) return " *****";
-  if (IsBetween(parameter, EcgParameter::kAge, EcgParameter::kTSymmetry)) {
+  if (IsInRange(parameter, EcgParameter::kAge, EcgParameter::kTSymmetry)) {
     return " " + TextOf(ExtraParameterNames, parameter - EcgParameter::kAge + 1);
   }
-  const bool is_duration = IsBetween(parameter, EcgParameter::kRMinusSWidth, EcgParameter::kSWidth);
+  const bool is_duration = IsInRange(parameter, EcgParameter::kRMinusSWidth, EcgParameter::kSWidth);
   return (is_duration ? Words(kDurationOf) : " ") + TextOf(ParameterNames, parameter);
 }
 
@@ -36,14 +36,14 @@ std::string RelationName(int parameter, int relation) {
 
 std::string ValueWithUnit(float value, int parameter) {
   if (!HasEntry(ParameterNames, parameter)) return {};
-  if (parameter <= EcgParameter::kNegativeT || IsBetween(parameter, EcgParameter::kSokolowLyon, EcgParameter::kRs)) {
+  if (parameter <= EcgParameter::kNegativeT || IsInRange(parameter, EcgParameter::kSokolowLyon, EcgParameter::kRs)) {
     return FloatToPaddedStr(4, 1, value) + Words(kMillimetres);
   }
   if (parameter == EcgParameter::kAge) return FloatToPaddedStr(3, 0, value) + Words(kYears);
-  if (IsBetween(parameter, EcgParameter::kAxis, EcgParameter::kTSymmetry)) {
+  if (IsInRange(parameter, EcgParameter::kAxis, EcgParameter::kTSymmetry)) {
     return FloatToPaddedStr(4, 0, value) + Words(kDegrees);
   }
-  if (IsBetween(parameter, EcgParameter::kHeartRate, EcgParameter::kAtrialRate))
+  if (IsInRange(parameter, EcgParameter::kHeartRate, EcgParameter::kAtrialRate))
     return FloatToPaddedStr(3, 0, value) + " ";
   return FloatToPaddedStr(5, 2, value) + Words(kSeconds);
 }

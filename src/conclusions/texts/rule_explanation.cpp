@@ -20,12 +20,15 @@ int LoadedCount(int kind) {
   return HasEntry(RuleCounts, kind) ? static_cast<int>(RuleCounts[kind]) : 0;
 }
 
+/// A condition on statements has two lines of its own and at most one for each of its ten statements.
+int MostLinesOf(int kind) { return kind == ConditionKind::kStatementChange ? 12 : 1; }
+
 void WriteElement(RuleReference element, int statement) {
   if (element.kind == ConditionKind::kRule || element.kind == ConditionKind::kSubRule) {
     RunRule(element, statement);
     return;
   }
-  if (!ElementExists(element)) return;
+  if (!ElementExists(element) || !TakeRuleSteps(MostLinesOf(element.kind) * kStepsOfLine)) return;
   const int number = element.number;
   switch (element.kind) {
     case ConditionKind::kCode:
@@ -62,10 +65,10 @@ void TakeUpLeads(const Rule& rule) {
   OfferLeadsToReferences(rule);
 }
 
-/// A long line counts as several steps, so that circular rules can't fill the memory with it.
+/// A long line counts for more steps, so that circular rules can't fill the memory with it.
 void WriteCommentLine(const std::string& label, const Rule& rule) {
   const std::string& line = RuleCommentLines[rule.CommentLine];
-  if (TakeRuleSteps(static_cast<int>(line.size() / 64))) ReportLine(label + Cp1251ToUtf8(line));
+  if (TakeRuleSteps(kStepsOfLine + static_cast<int>(line.size() / 8))) ReportLine(label + Cp1251ToUtf8(line));
 }
 
 // ---- The explanation of what holds
@@ -202,7 +205,7 @@ void ListSubRule(const SubRule& sub_rule) {
 
 bool CheckReference(RuleReference reference) {
   if (reference.number >= 1 && reference.number <= LoadedCount(reference.kind)) return true;
-  if (TakeRuleSteps(1)) {
+  if (TakeRuleSteps(kStepsOfLine)) {
     ReportLine(Words(kWrongNumber) + IntToPaddedStr(reference.kind, 0) + "." + IntToPaddedStr(reference.number, 0));
   }
   return false;

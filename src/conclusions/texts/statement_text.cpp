@@ -6,7 +6,6 @@
 #include "conclusions/conclusion_state.h"
 #include "conclusions/evaluation/statement_phrases.h"
 #include "conclusions/rule_elements.h"
-#include "conclusions/rule_tables.h"
 #include "conclusions/statement_terms.h"
 #include "conclusions/texts/localisation.h"
 #include "conclusions/texts/statement_evidence.h"
@@ -17,7 +16,6 @@ namespace ecg {
 namespace {
 
 using namespace statement_notes;
-using conclusion::IsAmong;
 
 // The statements are the rule base's; this program knows by their numbers which of them get a note or a value.
 
@@ -63,27 +61,27 @@ void WriteValues(int statement) {
   const float lowest_rate = Measured(EcgParameter::kLowestRate);
   const int ratio = EcgResult.RecordCodes[EcgRecordCode::kConductionRatio];
 
-  if (IsAmong(statement, {48, 49, 54, 55}) && atrial_rate > 0) {
+  const bool tells_atrial_rate = IsAmong(statement, {48, 49, 54, 55});
+  const bool tells_heart_rate = IsAmong(statement, {35, 37, 39, 40, 41, 45, 46, 48, 55, 107});
+  const bool tells_length_of_pause = statement == 120;
+  const bool tells_episode_rate = IsAmong(statement, {62, 86, 87, 109, 110});
+  const bool tells_conduction_ratio = IsAmong(statement, {48, 49});
+  const bool tells_longest_pause = IsAmong(statement, {49, 50, 51, 54, 96});
+
+  if (tells_atrial_rate && atrial_rate > 0) {
     ReportText(NoteText(kAtrialRate) + Rate(atrial_rate) + NoteText(kPerMinute) + ")");
   }
-  if (IsAmong(statement, {35, 37, 39, 40, 41, 45, 46, 48, 55, 107})) WriteHeartRate();
-  if (statement == 120 && lowest_rate > 0) ReportText(NoteText(kLasting) + PauseAt(lowest_rate));
-  if (IsAmong(statement, {62, 86, 87, 109, 110})) WriteEpisodeRate();
-  if (IsAmong(statement, {48, 49}) && (ratio == 2 || ratio == 3)) ReportText(" " + IntToPaddedStr(ratio, 0) + ":1");
+  if (tells_heart_rate) WriteHeartRate();
+  if (tells_length_of_pause && lowest_rate > 0) ReportText(NoteText(kLasting) + PauseAt(lowest_rate));
+  if (tells_episode_rate) WriteEpisodeRate();
+  if (tells_conduction_ratio && (ratio == 2 || ratio == 3)) ReportText(" " + IntToPaddedStr(ratio, 0) + ":1");
   // A pause is worth naming from 2 seconds on.
-  if (IsAmong(statement, {49, 50, 51, 54, 96}) && lowest_rate > 0 && lowest_rate < 30) {
+  if (tells_longest_pause && lowest_rate > 0 && lowest_rate < 30) {
     ReportText(NoteText(kLongestPause) + PauseAt(lowest_rate));
   }
 }
 
 // ---- The line
-
-void WritePhrases(const Statement& statement, int placement) {
-  for (const int number : statement.VariantConditions) {
-    const VariantCondition* const variant = FindElement(VariantConditions, number);
-    if (variant != nullptr && variant->Placement == placement) WritePhraseTexts(*variant);
-  }
-}
 
 void WriteOpening(const Statement& statement) {
   if (DashOff == 0) ReportText("-");
@@ -93,7 +91,7 @@ void WriteOpening(const Statement& statement) {
   const bool rests_on_history = statement.Number == 53 && ConclusionState.CodeConditionMarks[40] != 0;
   if (is_doubtful && is_change) ReportText(NoteText(kRuleOut));
   if (is_doubtful && rests_on_history) ReportText(NoteText(kGivenTheHistory));
-  WritePhrases(statement, PhrasePlacement::kBeforeText);
+  WritePhraseTexts(statement, PhrasePlacement::kBeforeText, ConclusionState.PhraseMarks);
 }
 
 /// A statement that has absorbed others says so.
@@ -121,7 +119,7 @@ bool WriteLine(const Statement& statement) {
       return false;
     }
     if (IsLocalised(number)) WriteLocalisation(statement);
-    WritePhrases(statement, PhrasePlacement::kAfterText);
+    WritePhraseTexts(statement, PhrasePlacement::kAfterText, ConclusionState.PhraseMarks);
     WriteValues(number);
   }
   ReportLine();

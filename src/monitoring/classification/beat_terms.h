@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "base/comparisons.h"
 #include "monitoring/beat_classes.h"
 #include "monitoring/beat_numbers.h"
 #include "monitoring/classification/pauses.h"
@@ -29,10 +30,8 @@ inline int SecondNextRR() { return NewComplex().RR; }
 /// The beat before SecondPreviousBeat. Its complex has left the window.
 inline int ThirdPreviousBeat() { return BeatCount - 4; }
 
-/// Tells whether `value` lies strictly between two multiples of `base`.
-inline bool IsBetween(double value, double low, double high, int base = 1) {
-  return low * base < value && value < high * base;
-}
+/// A ratio of intervals as the rules keep it: in single precision, though they compare it with double limits.
+inline float IntervalRatio(int interval, int base) { return static_cast<float>(static_cast<double>(interval) / base); }
 
 /// Short and long intervals take turns, and the beat ends a short one: the rhythm of a bigeminy.
 inline bool EndsShortOfAlternatingRR(bool shorter_than_next) {

@@ -17,11 +17,6 @@ namespace {
 
 bool IsVentricular(int beat) { return HasClass(beat, kVentricularGroup); }
 
-/// An uncertain ventricular beat that is most like the main form may as well have come from the atria.
-bool IsUncertainOfMainForm(int beat) {
-  return HasClass(beat, kUncertainVentricularBeat) && BeatForm[beat] == kMainForm;
-}
-
 bool MayBeSupraventricular(int beat) { return HasClass(beat, kSupraventricularGroup) || IsUncertainOfMainForm(beat); }
 
 bool MarkEctopicRun(int beat) {

@@ -7,6 +7,7 @@
 #include "base/rounding.h"
 #include "monitoring/beat_classes.h"
 #include "monitoring/beat_numbers.h"
+#include "monitoring/classification/beat_terms.h"
 #include "monitoring/classification/expected_qt.h"
 #include "monitoring/classification/pauses.h"
 #include "monitoring/classification/reference_rr.h"
@@ -19,10 +20,10 @@
 namespace ecg {
 namespace {
 
-float Ratio(int interval, int other) { return static_cast<float>(static_cast<double>(interval) / other); }
+using classifier::IntervalRatio;
 
 bool AreAlike(int interval, int other) {
-  const float ratio = Ratio(interval, other);
+  const float ratio = IntervalRatio(interval, other);
   return 0.92F < ratio && ratio < 1.08F;
 }
 
@@ -168,7 +169,7 @@ class Intervals {
 
   std::optional<Adaptation> OffReference() const {
     const int since_ectopy = CurrentComplex().AbsoluteOnset - LastEctopicOnset;
-    const float change = Ratio(current_, reference_);
+    const float change = IntervalRatio(current_, reference_);
     const bool new_rate_begins = 0.75 < change && change < 1.4 && IsAlike(next_) && IsAlike(second_next_);
     if (since_ectopy > 2 * reference_ && new_rate_begins) {
       Adaptation adaptation = TowardsThree(second_next_);
@@ -187,12 +188,12 @@ class Intervals {
 
   bool IsSlowingDown() const {
     const bool has_begun = current_ > 1.05 * reference_ && previous_ >= 1.05 * reference_;
-    return has_begun && current_ <= next_ && current_ <= second_next_ && Ratio(next_, reference_) < 1.5;
+    return has_begun && current_ <= next_ && current_ <= second_next_ && IntervalRatio(next_, reference_) < 1.5;
   }
 
   bool IsSpeedingUp() const {
     return 1.05 * current_ < reference_ && next_ <= current_ && second_next_ <= current_ &&
-           Ratio(next_, reference_) > 0.85;
+           IntervalRatio(next_, reference_) > 0.85;
   }
 
   const int second_next_ = NewComplex().RR;
@@ -221,7 +222,7 @@ bool AreRecentIntervalsRegular() {
     if (HasClass(NextBeat - complex, kArtefactBeat)) return false;
     for (int other = kLatestComplex; other <= kSecondPreviousComplex; ++other) {
       if (ComplexWindow[other].RR < 1) return false;
-      const float ratio = Ratio(ComplexWindow[complex].RR, ComplexWindow[other].RR);
+      const float ratio = IntervalRatio(ComplexWindow[complex].RR, ComplexWindow[other].RR);
       if (ratio < 0.88 || ratio > 1.12) return false;
     }
   }

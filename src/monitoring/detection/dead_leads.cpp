@@ -88,7 +88,9 @@ bool IsDead(int lead, int onset) {
          (interval > Dur2000 && HasStraightLine(lead, onset));
 }
 
+/// A lead counts once, however many tests it fails.
 void CountAsDead(int lead) {
+  if (DroppedLeadFlags[lead] != 0) return;
   ++DroppedLeadCount;
   DroppedLeadFlags[lead] = 1;
 }

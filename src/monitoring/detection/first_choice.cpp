@@ -30,7 +30,7 @@ bool IsWideAndInsideQt(const WaveSlot& slot) {
   const QrsComplex& latest = LatestComplex();
   if (!IsPosition(latest.Onset)) return false;
   // A QRS that is wider than usual delays its T wave.
-  const int delay = std::max(latest.QrsEnd - latest.Onset - FormTable[CurrentForm].Measures[kQrsMeasure], 0);
+  const int delay = std::max(latest.QrsEnd - latest.Onset - QrsWidthOfForm(CurrentForm), 0);
   if (slot.SlotAbsoluteOnset >= latest.AbsoluteOnset + TrackedQt + delay - Dur30) return false;
   return slot.QrsDuration() > (MeanRR < Dur400 ? Dur90 : Dur100);
 }
@@ -53,7 +53,7 @@ Hump HumpOf(WindowLead signal, const WaveSlot& slot) {
 int LargestCurvature(WindowLead signal, const WaveSlot& slot) {
   int largest = 0;
   for (int position = slot.Onset() + 3; position < slot.QrsEnd() - 3; ++position) {
-    largest = std::max(largest, std::abs(signal[position + Dur20] + signal[position - Dur20] - 2 * signal[position]));
+    largest = std::max(largest, std::abs(signal.Curvature(position)));
   }
   return largest;
 }
@@ -152,7 +152,7 @@ class SlotContest {
     const int expected_onset = LatestComplex().Onset + MeanRR;
     if (std::abs(earlier_.Onset() - expected_onset) >= Dur100) return Winner::kOpen;
     const bool looks_usual = earlier_.SwingAmplitude() > 0.75 * usual_swing_ &&
-                             std::abs(earlier_.QrsDuration() - FormTable[CurrentForm].Measures[kQrsMeasure]) < Dur50;
+                             std::abs(earlier_.QrsDuration() - QrsWidthOfForm(CurrentForm)) < Dur50;
     return looks_usual || later_.Onset() > expected_onset + Dur150 ? Winner::kEarlier : Winner::kOpen;
   }
 

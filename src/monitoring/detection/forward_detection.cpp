@@ -8,6 +8,7 @@
 #include "monitoring/detection/steep_falls.h"
 #include "monitoring/pacing/pacing_state.h"
 #include "recording/recorder_constants.h"
+#include "recording/signal_window.h"
 #include "recording/start_references.h"
 #include "recording/working_files.h"
 
@@ -108,7 +109,8 @@ void DetectLeadComplexes() {
     slots.ResumePosition = std::max<int>(slots.ResumePosition, LatestComplex().AbsoluteOnset + Dur60);
     const int resume = slots.ResumePosition - WindowOffset;
     if (resume <= PortionSearchLimit) {
-      slots.ResumePosition = WindowOffset + detection::ScanLead(lead, std::max(resume, 0));
+      // With a racing heart the window can move before a lead has been scanned as far as its new position 0.
+      slots.ResumePosition = WindowOffset + detection::ScanLead(lead, std::max(resume, kFirstKeptPosition));
     }
     detection::RemoveOvertakenSlots(lead);
   }

@@ -39,7 +39,6 @@ void StoreWaveSlot(int lead, int slot) {
 
   stored.SlotStimulusValues = WaveSearchResult.SpikeAmplitudes;
   stored.SlotStimulusPosition = WaveSearchResult.StimulusPosition;
-  stored.SlotStimulusMark = WaveSearchResult.StimulusValue;
 }
 
 void ShiftWaveSlots(int lead, SlotShift shift, int from, int count) {

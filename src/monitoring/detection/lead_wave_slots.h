@@ -24,10 +24,9 @@ struct WaveSlot {
   /// Absolute position of wave point 0; the slots of a lead are in this order.
   Integer SlotAbsoluteOnset;
 
-  // The pacing stimulus that belongs to it (patients with a pacemaker): position, value from the recorder's list and
+  // The pacing stimulus that belongs to it (patients with a pacemaker): position and
   // amplitudes of its phases; 0 = none. A search that found no stimulus leaves kNoPosition until the window moves.
   SmallInt SlotStimulusPosition;
-  Integer SlotStimulusMark;
   Table<SmallInt, 1, 3> SlotStimulusValues;
 
   int Onset() const { return SlotWavePoints[kOnsetPoint]; }
@@ -50,8 +49,6 @@ struct LeadSlots {
   SmallInt ChosenSlot;
   /// Absolute position at which the search of the lead goes on.
   StartsAt<Integer, 60> ResumePosition;
-  /// Next entry of the recorder's stimulus list that concerns the lead.
-  StartsAt<SmallInt, 1> StimulusMarkCursor;
 
   /// Both raise an error when there is no such slot.
   WaveSlot& Chosen() { return Slots[ChosenSlot]; }

@@ -171,6 +171,8 @@ void RenewBeatAndIntervals(QrsComplex& complex) {
 void FindMissedComplex() {
   QrsComplex& complex = CurrentComplex();
   if (std::max<int>(complex.RR, LatestComplex().RR) > detection::kLongestSearchedRR) return;
+  // After minutes without a beat an interval may count from a false complex, so a short one doesn't rule this out.
+  if (!IsPosition(PreviousComplex().ReferencePoint)) return;
   if (PreviousComplex().ReferencePoint < PreviousComplex().Onset || complex.ReferencePoint < complex.Onset) return;
 
   const bool was_moved = detection::MoveToBetterPlace(complex);

@@ -91,7 +91,6 @@ void ClearLeadsOf(QrsComplex& complex) {
   }
   if (PacemakerFlag == 0) return;
   complex.PCandidateDistance.Fill(0);
-  complex.PCandidateValue.Fill(0);
 }
 
 /// The onset that fits the rhythm best becomes that of the new complex.

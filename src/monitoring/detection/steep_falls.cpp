@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "monitoring/signal_falls.h"
 #include "recording/recorder_constants.h"
 
 namespace ecg::detection {
 namespace {
 
-/// The test of the forward detection. It runs for every sample of every lead: what it needs lies in plain numbers, and
-/// at most positions it is done after seven samples.
+/// The test of the forward detection. It runs for every sample of every lead: what it needs lies in plain numbers.
 class SteepFallTest {
  public:
   explicit SteepFallTest(const DetectionThresholds& limits)
@@ -20,21 +20,22 @@ class SteepFallTest {
         main_(limits.SlopeDistance2),
         long_(limits.SlopeDistance3) {}
 
-  /// The test reads no further than this to either side.
-  int Reach() const { return short_ + 2 * main_ + long_ + 2; }
-
-  template <class Signal>
-  std::optional<Fall> FirstIn(const Signal signal, int first, int last) const {
-    for (int position = first; position <= last; ++position) {
+  std::optional<Fall> FirstIn(const WindowLead signal, int first, int last) const {
+    // Every way to pass DistanceOfFall takes a fall of this size within this reach.
+    const int least_fall = std::min({low_fall_, main_fall_, kStartOfLongFall});
+    const int reach = std::max(short_, main_) + 2;
+    const auto next = [&](int from) { return FirstFallWithin(signal, from, last + 1, reach, least_fall - 1); };
+    for (int position = next(first); position <= last; position = next(position + 1)) {
       if (const int distance = DistanceOfFall(signal, position)) return Fall{position, position + distance};
     }
     return {};
   }
 
  private:
+  static constexpr int kStartOfLongFall = 15;
+
   /// 0 = no steep fall begins here.
-  template <class Signal>
-  int DistanceOfFall(const Signal signal, int position) const {
+  int DistanceOfFall(const WindowLead signal, int position) const {
     const int level = signal[position];
     const auto fall = [&](int distance) { return level - signal[position + distance]; };
     const auto falls_by = [&](int least, int distance) {
@@ -42,7 +43,7 @@ class SteepFallTest {
     };
     if (falls_by(short_fall_, short_)) return short_;
     if (falls_by(main_fall_, main_)) return main_;
-    if (fall(main_) >= 15 && fall(long_) >= long_fall_) return long_;
+    if (fall(main_) >= kStartOfLongFall && fall(long_) >= long_fall_) return long_;
     if (fall(short_) < 10 || fall(main_) < low_fall_) return 0;
 
     // A moderate fall will do from a peak, or into a notch.
@@ -65,11 +66,7 @@ class SteepFallTest {
 }  // namespace
 
 std::optional<Fall> FindSteepFall(int lead, int first, int last) {
-  const SteepFallTest test(LeadDetectionThresholds[lead]);
-  // Away from the ends of the window, which is nearly always, no read needs a check.
-  const bool stays_inside = first - test.Reach() >= kFirstWindowPosition && last + test.Reach() <= kLastWindowPosition;
-  if (stays_inside) return test.FirstIn<const SmallInt*>(&PortionSignalWindow[lead][0], first, last);
-  return test.FirstIn(WindowLead(lead), first, last);
+  return SteepFallTest(LeadDetectionThresholds[lead]).FirstIn(WindowLead(lead), first, last);
 }
 
 RelaxedFallTest::RelaxedFallTest(int lead, Thresholds thresholds) : signal_(lead) {

@@ -16,9 +16,6 @@ namespace {
 constexpr int kFoot = 1;
 constexpr int kShoulder = -1;
 
-constexpr int kForwards = 1;
-constexpr int kBackwards = -1;
-
 /// How far from a peak its bounds are looked for, on a limb of this duration.
 int SearchWidth(int duration) {
   const int half = RoundHalfEven(0.5 * duration);

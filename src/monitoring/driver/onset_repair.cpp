@@ -7,6 +7,7 @@
 #include "monitoring/driver/pass_terms.h"
 #include "monitoring/driver/stages.h"
 #include "monitoring/wave_search/wave_search.h"
+#include "monitoring/window/repeated_search.h"
 #include "monitoring/window_samples.h"
 #include "recording/recorder_constants.h"
 #include "recording/signal_window.h"
@@ -17,30 +18,30 @@ namespace {
 
 constexpr int kOnlyLead = 1;
 
-/// Searches the largest swing of a lead again, with the baseline at `start`. Tells whether that gave a complex.
-bool SearchAgain(const QrsComplex& complex, int lead, int start, WaveSearchMode mode) {
+struct RepeatedSearch {
+  /// The baseline is taken here.
+  int start;
+  WaveSearchMode mode;
+  /// The lead gets at most `code_after_step` when its new onset lies on quite another level than the sample at
+  /// `known_onset`.
+  int known_onset;
+  int code_after_step;
+};
+
+/// Searches the largest swing of a lead again. Tells whether that gave a complex, which the lead then has.
+bool SearchAgain(QrsComplex& complex, int lead, const RepeatedSearch& search) {
   SearchBegin = complex.WavePoints[lead][kTopPoint];
   SearchEnd = complex.WavePoints[lead][kBottomPoint];
-  FindWaveComponents(lead, start, WindowSample(lead, start), mode);
-  return WaveSearchResult.Grade > kNoisyLead;
-}
+  FindWaveComponents(lead, search.start, WindowSample(lead, search.start), search.mode);
+  const auto finding = beat_window::NewFinding(lead, search.known_onset, search.code_after_step);
+  if (!finding) return false;
 
-/// Gives the lead what that search has found. Its code is at most `unsteady_code` when the new onset lies on quite
-/// another level than the sample at `baseline`.
-void TakeOverSearch(QrsComplex& complex, int lead, int baseline, int unsteady_code) {
-  const WaveSearchRecord& found = WaveSearchResult;
-  const WindowLead signal(lead);
-  const bool unsteady = std::abs(signal[found.Points[kOnsetPoint]] - signal[baseline]) > 80;
-  complex.LeadCodes[lead] = unsteady ? std::min<int>(found.Grade, unsteady_code) : int{found.Grade};
-  complex.WavePoints[lead] = found.Points;
-  complex.SetA[lead] = found.SetA;
-  complex.SetB[lead] = found.SetB;
-  complex.SetC[lead] = found.SetC;
+  beat_window::StoreFinding(*finding, complex, lead);
   if (PacemakerFlag != 0) {
-    complex.PCandidateComponents[lead][kVentricularSpike] = found.SpikeAmplitudes;
-    complex.PCandidateWidth[lead][kVentricularSpike] = std::max(found.StimulusEnd - found.StimulusPosition, 0);
+    const int stimulus_width = WaveSearchResult.StimulusEnd - WaveSearchResult.StimulusPosition;
+    complex.PCandidateWidth[lead][kVentricularSpike] = std::max(stimulus_width, 0);
   }
-  complex.RemeasureLead[lead] = 1;
+  return true;
 }
 
 /// The direction in which the present form mainly goes: its extreme, and the two waves of that direction. Each number
@@ -115,10 +116,13 @@ bool StartsOffItsBaseline(int lead) {
 }
 
 void RepairLeadOnset(int lead) {
+  if (!StartsOffItsBaseline(lead)) return;
   QrsComplex& candidate = NewComplex();
-  if (StartsOffItsBaseline(lead) && SearchAgain(candidate, lead, candidate.Onset, {.fixed_left_limit = true})) {
-    TakeOverSearch(candidate, lead, candidate.WavePoints[lead][kOnsetPoint], kUnsteadyLead);
-  }
+  const RepeatedSearch search{.start = candidate.Onset,
+                              .mode = {.fixed_left_limit = true},
+                              .known_onset = candidate.WavePoints[lead][kOnsetPoint],
+                              .code_after_step = kUnsteadyLead};
+  SearchAgain(candidate, lead, search);
 }
 
 int LaterStartOfSingleLead() {
@@ -135,12 +139,13 @@ int LaterStartOfSingleLead() {
 }
 
 Stage TrimSingleLeadOnset() {
-  constexpr WaveSearchMode kFromThereOn{.no_pre_onset_search = true, .fixed_left_limit = true, .relaxed = true};
   QrsComplex& latest = LatestComplex();
-  const int start = LaterStartOfSingleLead();
-  if (!IsPosition(start) || !SearchAgain(latest, kOnlyLead, start, kFromThereOn)) return Stage::kCounting;
+  const RepeatedSearch search{.start = LaterStartOfSingleLead(),
+                              .mode = {.no_pre_onset_search = true, .fixed_left_limit = true, .relaxed = true},
+                              .known_onset = NewComplex().WavePoints[kOnlyLead][kOnsetPoint],
+                              .code_after_step = kGoodLead};
+  if (!IsPosition(search.start) || !SearchAgain(latest, kOnlyLead, search)) return Stage::kCounting;
 
-  TakeOverSearch(latest, kOnlyLead, NewComplex().WavePoints[kOnlyLead][kOnsetPoint], kGoodLead);
   latest.Onset = latest.WavePoints[kOnlyLead][kOnsetPoint];
   latest.AbsoluteOnset = latest.Onset + WindowOffset;
   latest.RR = latest.Onset - CurrentComplex().Onset;

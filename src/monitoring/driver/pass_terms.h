@@ -8,6 +8,7 @@
 #include "monitoring/complex_window.h"
 #include "monitoring/forms/form_table.h"
 #include "monitoring/p_waves/p_reference.h"
+#include "recording/lead_list.h"
 #include "recording/monitoring_result.h"
 #include "recording/start_references.h"
 #include "recording/working_files.h"
@@ -33,20 +34,6 @@ inline int LeadQrsWidth(const QrsDescriptor& qrs, int lead) { return qrs.SetB[le
 inline bool HasAtrialSpike(const QrsComplex& complex) { return complex.PCandidateDistance[kAtrialSpike] != 0; }
 inline bool HasVentricularSpike(const QrsComplex& complex) {
   return complex.PCandidateDistance[kVentricularSpike] != 0;
-}
-
-/// Number of leads under analysis for which `holds(lead)` is true.
-int CountLeadsWhere(const auto& holds) {
-  int count = 0;
-  for (int lead = 1; lead <= LeadCount; ++lead) count += holds(lead) ? 1 : 0;
-  return count;
-}
-
-/// Sum of `value(lead)` over these leads.
-auto SumOverLeads(const auto& value) {
-  decltype(+value(1)) sum = 0;
-  for (int lead = 1; lead <= LeadCount; ++lead) sum += value(lead);
-  return sum;
 }
 
 /// The small-lead score of a complex: the lowest that any form in use gives it. `lead_score(form, lead)` is 1 for a

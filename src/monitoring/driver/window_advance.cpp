@@ -46,7 +46,6 @@ void EmptyCandidate() {
   candidate.PCandidateDistance.Fill(0);
   candidate.PCandidateComponents.Fill(0);
   candidate.PCandidateWidth.Fill(0);
-  candidate.PCandidateValue.Fill(0);
 }
 
 }  // namespace

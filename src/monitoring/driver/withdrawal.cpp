@@ -103,7 +103,7 @@ void GiveNumberToLatestBeat() {
 }  // namespace
 
 Stage WithdrawCurrentBeat() {
-  if (CurrentComplex().TWaveLikeness > 1) {
+  if (CurrentComplex().TWaveLikeness >= kWeakTWaveMatch) {
     JoinToPreviousTWave();
   } else {
     RegisterComplex(kCurrentComplex);

@@ -82,8 +82,9 @@ std::optional<RRSlope> RRSlopeScan::Next() {
 
     const int swing = Rise(start, end, sign);
     if (sign == kShorter) return RRSlope{.lengthens = false, .peak = start, .trough = end, .swing = swing};
-    if (IsNotableLengthening(start, end))
+    if (IsNotableLengthening(start, end)) {
       return RRSlope{.lengthens = true, .peak = end, .trough = start, .swing = swing};
+    }
   }
   return std::nullopt;
 }

@@ -84,7 +84,9 @@ bool IsPeriodic(const RRWave& wave, const std::vector<RRWave>& waves, int change
       unexplained += other.rise + other.fall;
     }
   }
-  return similar > 6 || (similar > 3 && std::max(explained, 2 * explained) > unexplained);
+  // The first test decides only for sums below 0, which a rise that ends below its start can make.
+  const bool explains_much = explained > unexplained || 2 * explained > unexplained;
+  return similar > 6 || (similar > 3 && explains_much);
 }
 
 }  // namespace
@@ -133,8 +135,8 @@ bool BlockHasPeriodicWaves(int block) {
   }
   change_between_waves += ChangeBetween(gap_start, beats.last);
 
-  return std::count_if(first, end, [&](const RRWave& wave) { return IsPeriodic(wave, waves, change_between_waves); }) >=
-         2;
+  const auto is_periodic = [&](const RRWave& wave) { return IsPeriodic(wave, waves, change_between_waves); };
+  return std::count_if(first, end, is_periodic) >= 2;
 }
 
 }  // namespace ecg::fibrillation

@@ -36,7 +36,7 @@ void RateComplexMeasures(int complex);
 /// Its comparison with each form, and the further form that it is most like (0 = none).
 RECORDED(Table<FormMatchRecord, kFirstForm, kLastForm>) RecordFormMatches;
 RECORDED(SmallInt) BestRecordForm;
-/// 1 = it is like ReferenceParamRecord.
+/// 1 = it is like ReferenceParamRecord. A result: the passes go by the scores in PreviousComplexMatch.
 RECORDED(SmallInt) ReferenceMatchVerdict;
 
 /// Compares it with the further forms in use, and sets BestRecordForm.

@@ -67,10 +67,11 @@ RECORDED(Table<Integer, 1, kLastForm>) FormPrematureCount;
 
 /// Mean height of the U wave in each lead, unrounded, by main form: the beats of the form move it.
 RECORDED(Table<Single, kFirstForm, 0, 1, kMaxLeads>) ConductionElement11Mean;
-/// 1 = the R wave of the lead is clearly lower than in the chest leads on both sides of it.
-RECORDED(Table<SmallInt, 1, kMaxLeads>) DipMarks;
 /// Number of beats in runs of three and more that show the changed conduction.
 RECORDED(Integer) ConductionBeatCount;
+
+/// In samples.
+inline int QrsWidthOfForm(int form) { return FormTable[form].Measures[kQrsMeasure]; }
 
 /// Empties a form.
 void ClearForm(int form);

@@ -2,7 +2,9 @@
 
 #include <cmath>
 
+#include "monitoring/complex_window.h"
 #include "monitoring/qrs_descriptor.h"
+#include "recording/lead_limits.h"
 #include "recording/lead_list.h"
 #include "recording/start_references.h"
 
@@ -12,20 +14,23 @@ namespace ecg::qrs_forms {
 /// Lead codes of a complex or a form.
 using CodesOfLeads = Table<ShortInt, 1, kMaxLeads>;
 
-/// Number of leads under analysis for which `holds(lead)`.
-int CountLeadsWhere(const auto& holds) {
-  int count = 0;
-  for (int lead = 1; lead <= LeadCount; ++lead) count += holds(lead) ? 1 : 0;
-  return count;
-}
-
 /// Number of leads in which a description has no QRS.
 inline int EmptyLeads(const QrsDescriptor& descriptor) {
   return CountLeadsWhere([&](int lead) { return descriptor.SetA[lead][kSwingElement] == 0; });
 }
 
+/// Tells whether so many leads lack the complex that comparing it with another one says nothing.
+inline bool LacksManyLeads(const CodesOfLeads& codes) {
+  return CountLeadsWhere([&](int lead) { return codes[lead] <= kMissingLead; }) > LeadQuorum;
+}
+
 inline bool IsQrsWave(int element) { return element >= kQElement && element <= kSecondSElement; }
 inline bool IsTPhase(int element) { return element == kFirstTElement || element == kSecondTElement; }
+
+/// The amplitude of the phase with which the T wave ends.
+inline int AmplitudeOfLastTPhase(const LeadElements& amplitudes) {
+  return amplitudes[amplitudes[kSecondTElement] != 0 ? kSecondTElement : kFirstTElement];
+}
 
 /// One element of one lead in sets A, B and C.
 struct ElementValues {
@@ -54,11 +59,5 @@ inline float SummedGrades(const Table<Single, 1, kMaxLeads, 0, 15>& grades) {
 }
 
 inline int MainFormOtherThan(int form) { return form == kMainForm ? kChangedForm : kMainForm; }
-
-/// Tells whether the ventricles have been excited in two ways, so that a further form may belong to either main form.
-/// Atrial pacing leaves the QRS as it is.
-inline bool HasTwoConductionStates() {
-  return ConductionChangeEstablished > 0 || (BothMainForms > 0 && PacingChamber != kAtrialPacing);
-}
 
 }  // namespace ecg::qrs_forms

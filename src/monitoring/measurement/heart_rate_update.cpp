@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <string>
 
 #include "base/rounding.h"
@@ -105,11 +106,12 @@ void Smooth(ComplexCurve<Integer>& curve) {
 /// Renews the averaged complex of a lead when enough of the latest complexes look like the newest one.
 void AverageLead(int lead) {
   const ComplexCurve<Integer>& newest = AqRing[AqRingSlot].Signal[lead];
-  ComplexCurve<Integer> sum{};
+  ComplexCurve<int> sum{};
   int count = 0;
   for (const LevelledComplex& complex : AqRing) {
     if (complex.Valid == 0 || !HaveSameSt(newest, complex.Signal[lead])) continue;
-    for (int i = 1; i <= AverageQrsLength; ++i) sum[i] += complex.Signal[lead][i];
+    const auto samples = complex.Signal[lead].Slice(1, AverageQrsLength);
+    std::transform(samples.begin(), samples.end(), sum.begin(), sum.begin(), std::plus<int>());
     ++count;
   }
   if (count < MonitoringResult.AverageQrsMinAgree) return;

@@ -72,10 +72,10 @@ class IntervalScan {
         interval_(IntervalBehind(owner, lead)) {}
 
   void Run() {
-    for (int x = interval_.begin; x < interval_.end - 2;) {
+    for (int x = SkipQuietStretch(interval_.begin); x < interval_.end - 2;) {
       const std::optional<Fall> fall = FallAt(x);
       if (fall) Enter(NoiseOf(*fall));
-      x = fall ? fall->bottom + 2 : x + 1;
+      x = SkipQuietStretch(fall ? fall->bottom + 2 : x + 1);
     }
     if (PacemakerFlag == 0 && p_wave_.amplitude > 0) EnterExcessOfP();
 
@@ -93,9 +93,26 @@ class IntervalScan {
 
   // ---- Finding the falls
 
+  static constexpr int kDrop = 5;
+
+  /// Passes over the positions that can't have a LowerSample, which are most, with two reads for each.
+  int SkipQuietStretch(int x) const {
+    const WindowLead signal = signal_;
+    int level = signal[x];
+    int next = signal[x + 1];
+    int second = signal[x + 2];
+    for (const int end = interval_.end - 2; x < end; ++x) {
+      const int third = signal[x + 3];
+      if (std::min({next, second, third, signal[x + Dur25] + kDrop}) < level - kDrop) break;
+      level = next;
+      next = second;
+      second = third;
+    }
+    return x;
+  }
+
   /// A sample shortly behind x that lies clearly lower; kNoPosition = none.
   int LowerSample(int x) const {
-    constexpr int kDrop = 5;
     for (int next = x + 1; next <= x + 3; ++next) {
       if (signal_[next] < signal_[x] - kDrop) return next;
     }
@@ -105,7 +122,7 @@ class IntervalScan {
   /// Follows a fall to its end, across ripples and short plateaus.
   int BottomFrom(int x) const {
     while (true) {
-      while (x < interval_.end - 1 && (signal_[x + 1] < signal_[x] || signal_[x + 2] < signal_[x] - 1)) ++x;
+      while (x < interval_.end - 1 && std::min(signal_[x + 1], signal_[x + 2] + 1) < signal_[x]) ++x;
       const int level = signal_[x];
       // The second limit is one unit per sample.
       if (x < interval_.end - Dur20 && (signal_[x + 3] < level - 2 || signal_[x + Dur25] < level - Dur25)) {
@@ -122,7 +139,7 @@ class IntervalScan {
     const int lower = LowerSample(x);
     if (!IsPosition(lower)) return std::nullopt;
     Fall fall{x, BottomFrom(lower)};
-    while (signal_[fall.top + 1] > signal_[fall.top] || signal_[fall.top + 2] > signal_[fall.top]) ++fall.top;
+    while (std::max(signal_[fall.top + 1], signal_[fall.top + 2]) > signal_[fall.top]) ++fall.top;
     // What goes on long after T has ended is a fall of its own.
     if (fall.top < interval_.t_end - Dur20) fall.bottom = std::min(fall.bottom, interval_.t_end + Dur100);
     return fall;
@@ -178,6 +195,7 @@ class IntervalScan {
     int usual = 20;
     for (const PReference& type : PReferenceTable) usual = std::max<int>(usual, type.RefSwing[lead_]);
     int excess = p_wave_.amplitude - usual;
+    // The slopes of the beat itself are measured later: both of these are normally those behind the previous beat.
     if (measured_ == kCurrentComplex && CurrentComplex().TpSlope[lead_] > 0.2) {
       excess -= RoundHalfEven(static_cast<double>(PreviousComplex().TpSlope[lead_]) * TrackedQt);
     }

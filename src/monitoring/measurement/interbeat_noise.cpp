@@ -6,6 +6,7 @@
 #include "monitoring/beat_classes.h"
 #include "monitoring/beat_numbers.h"
 #include "monitoring/complex_window.h"
+#include "monitoring/signal_falls.h"
 #include "monitoring/window_samples.h"
 #include "recording/recorder_constants.h"
 #include "recording/start_references.h"
@@ -76,13 +77,12 @@ void AddToTotals(int complex, int lead) {
 /// up again.
 int CountSharpFalls(const WindowLead& signal, int begin, int end) {
   int count = 0;
-  for (int x = begin; x < end - 1; ++x) {
-    int length = 1;
-    while (length <= 3 && signal[x + length] >= signal[x] - 25) ++length;
-    if (length > 3) continue;
-
+  constexpr int kDrop = 25;
+  const auto next_fall = [&](int from) { return FirstFallWithin(signal, from, end - 1, /*reach=*/3, kDrop); };
+  for (int x = next_fall(begin); x < end - 1; x = next_fall(x + 1)) {
     ++count;
-    x += length;
+    const int top_level = signal[x];
+    while (top_level - signal[x] <= kDrop) ++x;
     while (x < end - 1 && signal[x + 1] < signal[x] + 10) ++x;
   }
   return count;

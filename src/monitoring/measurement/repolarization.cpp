@@ -21,7 +21,7 @@ int CurveLength() {
   return std::min<int>(end - current.QrsEnd, Dur600);
 }
 
-/// In a tachycardia that happens with every beat, and is no reason to give up.
+/// Only an early beat counts: in a tachycardia every beat falls into a T wave, and ST is measured all the same.
 bool NextBeatFallsIntoT() { return LatestComplex().RR < CurrentQt && CurrentQt < ReferenceRR - Dur100; }
 
 }  // namespace

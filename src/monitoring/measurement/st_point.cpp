@@ -179,7 +179,7 @@ void FindStPoint(int form) {
   if (!IsPosition(onset) || !has_neighbours || !HasOtherClass(CurrentBeat, kUncertainVentricularBeat)) return;
 
   const int qrs_end = BeatQrsEnd[CurrentBeat];
-  const int wider_than_form = qrs_end - WindowOffset - onset - FormTable[form].Measures[kQrsMeasure];
+  const int wider_than_form = qrs_end - WindowOffset - onset - QrsWidthOfForm(form);
   for (int lead = 1; lead <= LeadCount; ++lead) {
     const WindowLead signal(lead);
     if (!IsQuietAndGood(lead, form)) continue;

@@ -50,7 +50,8 @@ using PReferences = Table<PReference, 1, 3>;
 
 /// The types as the beats show them now.
 RECORDED(PReferences) PReferenceTable;
-/// The types as they were at the start of the monitoring, or when a later one became the current type.
+/// The types as they were at the start of the monitoring. Later only a supposed sinus P that has turned out to be of
+/// the third type is saved again; the types learnt from the beats are not.
 RECORDED(PReferences) PReferenceCopy;
 
 /// Number of types that were learnt. With 3 no further one is.
@@ -70,6 +71,8 @@ inline bool AtrialTrainShareIsHigh() {
 
 /// Tells whether the recording has shown so much flutter or fibrillation that more of it is to be expected.
 inline bool AtrialTrainsAreFrequent() { return AtrialTrainBeatCount > 1'000 || AtrialTrainShareIsHigh(); }
+
+inline bool IsKnownPType(int type) { return PReferenceTable[type].RefPQ > 0; }
 
 /// The P type of the present rhythm.
 inline PReference& CurrentPReference() { return PReferenceTable[CurrentPType]; }

@@ -22,7 +22,6 @@
 namespace ecg {
 namespace {
 
-constexpr CodeSet kWideOwnClasses = kVentricularGroup | kConductionBeat;
 constexpr CodeSet kSurelyPacedClasses{kPacedBeat, kEarlyPacedBeat};
 
 /// The beats that confirm a change, in the order of time.
@@ -46,7 +45,7 @@ int FormOfState(int state) { return state >= kVentricularPacing ? kChangedForm :
 bool CurrentBeatIsUnpaced() {
   if (IsPlainOwnBeat(CurrentBeat)) return true;
   const QrsComplex& complex = CurrentComplex();
-  if (HasClass(CurrentBeat, kWideOwnClasses)) return IsSlowAndSteady(complex);
+  if (HasClass(CurrentBeat, kWideClasses)) return IsSlowAndSteady(complex);
   if (!HasClass(CurrentBeat, kUnconfirmedPacedBeat) || HasSubtype(CurrentBeat, kDualPacing)) return false;
 
   // With a doubtful stimulus the form decides.
@@ -119,7 +118,7 @@ bool HasOwnFormDespiteStimulus(int beat, const QrsComplex& complex) {
 
 bool BeatsBeforeAreUnpaced() {
   const QrsComplex& previous = PreviousComplex();
-  if (HasClass(PreviousBeat, kWideOwnClasses)) {
+  if (HasClass(PreviousBeat, kWideClasses)) {
     // SameAsPrevious vouches for the beat before it.
     return IsSlowAndSteady(previous) && CurrentComplex().SameAsPrevious == 1;
   }
@@ -137,7 +136,7 @@ void AcceptWideBeatsAsNormal() {
     FormTable[complex.BestForm].AberrantCount = 0;
   }
   for (const int beat : LastThreeBeats()) {
-    if (HasClass(beat, kWideOwnClasses)) BeatClasses[beat] = kNormalBeat;
+    if (HasClass(beat, kWideClasses)) BeatClasses[beat] = kNormalBeat;
   }
 }
 
@@ -200,7 +199,7 @@ int ClassifyReturnRhythm() {
 
 void ReturnToOwnRhythm() {
   AtrialState = kNoPacing;
-  if (HasClass(CurrentBeat, kWideOwnClasses)) AcceptWideBeatsAsNormal();
+  if (HasClass(CurrentBeat, kWideClasses)) AcceptWideBeatsAsNormal();
   RhythmMarks[SecondPreviousBeat] = ClassifyReturnRhythm();
   SwitchToFormOf(kNoPacing);
 

@@ -23,8 +23,9 @@ bool AtrialCaptureIsInDoubt(const PacedBeatEvidence& evidence) {
   const int after_previous = beat.RR - distance;
   const bool unlike_own_form = FormTable[kMainForm].ComplexCount > 2 && evidence.own_margin < 0;
   const bool like_extrasystole = beat.MatchStatus == kFurtherFormMatch && beat.PTemplateChoice[kAtrialSpike] == 0;
-  return unlike_own_form || like_extrasystole || (distance > Dur250 && after_previous < Dur250) ||
-         (distance > Dur200 && after_previous < Dur150);
+  const bool nearer_to_previous_beat =
+      (distance > Dur250 && after_previous < Dur250) || (distance > Dur200 && after_previous < Dur150);
+  return unlike_own_form || like_extrasystole || nearer_to_previous_beat;
 }
 
 void ClassifyByAtrialStimulus(const PacedBeatEvidence& evidence) {

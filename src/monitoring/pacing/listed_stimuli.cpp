@@ -23,7 +23,6 @@ int LastListedLead() { return std::min<int>(LeadCount, kStimulusLeads); }
 
 void TakePlace(QrsComplex& complex, int stimulus, int entry) {
   complex.PCandidateDistance[stimulus] = complex.Onset - StimulusLists.Position[entry];
-  complex.PCandidateValue[stimulus] = StimulusLists.Value[entry];
 }
 
 void TakeShape(QrsComplex& complex, int stimulus, int entry) {

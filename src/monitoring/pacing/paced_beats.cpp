@@ -65,7 +65,6 @@ Verdict JudgeComplexAtAtrialStimulus(const PacedBeatEvidence& evidence) {
   BeatClasses[CurrentBeat] = kPseudofusionBeat;
   BeatSubtype[CurrentBeat] = kDualPacing;
   LatestComplex().PCandidateDistance[kFarSpike] = 0;
-  LatestComplex().PCandidateValue[kFarSpike] = 0;
   return Verdict::kFinal;
 }
 
@@ -111,6 +110,11 @@ void ClassifyPacedBeat() {
   if (PacingFileOpen != 0 && JudgeComplexAtAtrialStimulus(evidence) == Verdict::kFinal) return;
   JudgeLeads(evidence);
   if (JudgeComplex(evidence) == Verdict::kOpen) ReviewStimulatedBeat(evidence);
+}
+
+void MarkAsPaced(int beat_class) {
+  BeatClasses[CurrentBeat] = beat_class;
+  BeatSubtype[CurrentBeat] = PCandidateLeadCount > 0 ? kDualPacing : kVentricularPacing;
 }
 
 }  // namespace ecg

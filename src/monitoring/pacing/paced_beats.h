@@ -32,6 +32,10 @@ bool IsStimulusArtefact(int complex);
 /// a pseudofusion beat.
 void ClassifyPacedBeat();
 
+/// Gives the beat under analysis this class, as one paced in the ventricle, or in both chambers when a lead shows an
+/// atrial stimulus.
+void MarkAsPaced(int beat_class);
+
 // ---- The paced rhythm
 
 /// Counts the interval before a complex, which must be above 0, as one between two paced beats of a state (1..3).

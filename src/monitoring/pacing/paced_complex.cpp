@@ -5,7 +5,6 @@
 
 #include "monitoring/beat_classes.h"
 #include "monitoring/beat_numbers.h"
-#include "monitoring/forms/form_terms.h"
 #include "monitoring/pacing/pacing_terms.h"
 #include "recording/lead_limits.h"
 #include "recording/recorder_constants.h"
@@ -69,7 +68,7 @@ class PacedComplexJudgement {
     if (distance_ == 0) {
       return HasClass(CurrentBeat, kPseudofusionBeat) ? Verdict::kOpen : Accept(BeatClasses[CurrentBeat]);
     }
-    if (qrs_forms::CountLeadsWhere(ShowsUnmistakableStimulus) == 0) return Accept(kNormalBeat);
+    if (CountLeadsWhere(ShowsUnmistakableStimulus) == 0) return Accept(kNormalBeat);
 
     const FormMatchRecord& own = beat_.FormMatches[kMainForm];
     const bool may_be_fusion =

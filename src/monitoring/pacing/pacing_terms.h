@@ -13,8 +13,8 @@ namespace ecg::pacing {
 // the changed form that of the ventricular paced ones.
 
 /// QRS durations of these two forms; 0 until the form has been seen.
-inline int OwnQrsWidth() { return FormTable[kMainForm].Measures[kQrsMeasure]; }
-inline int PacedQrsWidth() { return FormTable[kChangedForm].Measures[kQrsMeasure]; }
+inline int OwnQrsWidth() { return QrsWidthOfForm(kMainForm); }
+inline int PacedQrsWidth() { return QrsWidthOfForm(kChangedForm); }
 
 /// Number of beats that have confirmed pacing of the ventricle, with or without the atrium: the more there are, the
 /// surer the paced form is.
@@ -41,7 +41,6 @@ inline void MoveStimulus(QrsComplex& complex, int from, int to) {
     slots[from] = {};
   };
   move(complex.PCandidateDistance);
-  move(complex.PCandidateValue);
   for (int lead = 1; lead <= LeadCount; ++lead) {
     move(complex.PCandidateComponents[lead]);
     move(complex.PCandidateWidth[lead]);

@@ -99,9 +99,10 @@ Phase WaveSearch::SplitOffSlowFirstWave() {
   const bool is_wide = width > Dur150;
   const bool is_very_long = (width > Dur175 && lead_in > Dur110) || lead_in > Dur125;
   const bool leaves_level_step = is_wide && 2 * Height(RightPos) > first_half_change;
-  const bool is_foreign = (slope < 3.5F && (is_very_long || leaves_level_step)) ||
-                          (slope < 3.0F && is_wide && lead_in > Dur100) ||
-                          (slope < 2.0F && (is_wide || lead_in > Dur75));
+  const bool is_gentle_and_very_long = slope < 3.5F && (is_very_long || leaves_level_step);
+  const bool is_slow_and_long = slope < 3.0F && is_wide && lead_in > Dur100;
+  const bool is_creeping = slope < 2.0F && (is_wide || lead_in > Dur75);
+  const bool is_foreign = is_gentle_and_very_long || is_slow_and_long || is_creeping;
   if (!is_foreign) return Phase::kCheckFirstWave;
 
   left_limit = Q > Onset ? Onset : R - std::max<int>(RoundHalfEven(0.5 * lead_in), Dur40);

@@ -13,11 +13,14 @@
 namespace ecg::wave_search {
 namespace {
 
+/// The shortest step over which the signal falls as a stroke of the QRS does.
 int StepDownSteepFall(SignalAround at) {
   if (at[1] <= -4) return 1;
   if (at[2] <= -6) return 2;
-  if (at[3] < -10 || (at[3] < at[1] - 10 && at[3] < -8)) return 3;
-  if ((at[Dur20] < at[2] - 12 && at[Dur20] < -8) || (at[Dur30] < at[3] - 12 && at[Dur30] < -8)) return Dur20;
+  // Behind a slur the fall has to resume steeply, and lead clearly below the present level.
+  const auto resumes = [&](int from, int to, int fall) { return at[to] < at[from] - fall && at[to] < -8; };
+  if (at[3] < -10 || resumes(1, 3, 10)) return 3;
+  if (resumes(2, Dur20, 12) || resumes(3, Dur30, 12)) return Dur20;
   return kStop;
 }
 
@@ -84,14 +87,19 @@ int WaveSearch::StrideOverRePeak(int position, int length, int step) {
   return RePeakPos + 1 - position;
 }
 
+/// Behind a hump, and still above the onset level, the stroke is unfinished: a gentler fall will do.
 int WaveSearch::StepDownGentleFall(SignalAround at) {
   if (at[1] <= -2) return 1;
   if (at[2] <= -4) return 2;
-  if (at[3] <= -7 || (at[3] <= at[1] - 5 && at[3] <= -6)) return 3;
-  if ((at[Dur20] <= at[2] - 8 && at[Dur20] <= -8) || (at[Dur30] <= at[3] - 12 && at[Dur30] <= -10)) return Dur20;
+  const auto resumes = [&](int from, int to, int fall, int depth) {
+    return at[to] <= at[from] - fall && at[to] <= -depth;
+  };
+  if (at[3] <= -7 || resumes(1, 3, 5, 6)) return 3;
+  if (resumes(2, Dur20, 8, 8) || resumes(3, Dur30, 12, 10)) return Dur20;
   return kStop;
 }
 
+/// What is the new fall? In this order: an artefact, a ripple, the true main wave, a T wave, one more wave of the QRS.
 Phase WaveSearch::JudgeDownstroke() {
   const int trough = SearchBegin;
   const int fall = Fall(RightPos, trough);
@@ -109,16 +117,19 @@ Phase WaveSearch::JudgeDownstroke() {
 
   const int recovery = trough - Bottom;
   const bool is_far_behind = recovery > 2 * (Bottom - Onset) && recovery > ShortestRecovery();
-  if (is_far_behind && slope < 10.0F && fall < MainSwing && SlopePerSample(fall, recovery) < 3.5F) {
+  const bool is_weak_for_qrs = slope < 10.0F && fall < MainSwing;
+  if (is_far_behind && is_weak_for_qrs && SlopePerSample(fall, recovery) < 3.5F) {
     EndAtBendOfRecovery();
     return Phase::kCompleteWalk;
   }
 
   const int behind_top = trough - Top;
   const bool is_too_late = trough - Onset >= Dur250 || behind_top >= Dur200;
-  const bool is_inverted_t = !has_pacemaker && behind_top > Dur125 && behind_top > Top - Onset && Height(Top) > 50 &&
-                             Depth(trough) > 50 && Depth(trough) < 300;
+  const bool is_at_place_of_t = !has_pacemaker && behind_top > Dur125 && behind_top > Top - Onset;
+  // Behind an R of over 0.5 mV, a trough of 0.5 to 3 mV.
+  const bool is_inverted_t = is_at_place_of_t && Height(Top) > 50 && Depth(trough) > 50 && Depth(trough) < 300;
   if (is_too_late || is_inverted_t) {
+    // The QRS ends where the rise to the new peak reaches the onset level.
     while (RightPos > Bottom && Height(RightPos - 1) >= 0) --RightPos;
     SearchBegin = RightPos;
     return Phase::kCompleteWalk;
@@ -232,18 +243,18 @@ bool WaveSearch::MergeThirdPair() {
   const int smallest = std::min({first_rise, first_fall, second_rise, second_fall, third_rise, third_fall});
   if (first_rise == smallest && Top == SecondR) {
     begin_at_first_peak();
-  } else if (first_fall == smallest) {
+  } else if (first_fall == smallest) {  // a notch on the way up to the second peak
     drop_first_pair();
-  } else if (second_rise == smallest) {
+  } else if (second_rise == smallest) {  // a notch on the way down to the second trough
     S = SecondS;
     SecondR = peak;
     SecondS = trough;
-  } else if (second_fall == smallest) {
+  } else if (second_fall == smallest) {  // a notch on the way up to the new peak
     SecondR = peak;
     SecondS = trough;
-  } else if (third_rise == smallest) {
+  } else if (third_rise == smallest) {  // a notch on the way down to the new trough
     SecondS = trough;
-  } else {
+  } else {  // the new pair stays outside
     SearchBegin = peak;
     return false;
   }

@@ -82,7 +82,6 @@ void WaveSearch::ForgetComplex() {
   ExcursionAmplitude = ExcursionWidth = 0;
   WaveSearchResult.StimulusPosition = kNoPosition;
   WaveSearchResult.StimulusEnd = kNoPosition;
-  WaveSearchResult.StimulusValue = 0;
 }
 
 int WaveSearch::StepToTop(int top) {

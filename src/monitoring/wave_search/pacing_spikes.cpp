@@ -117,7 +117,6 @@ void FindPacingSpikes(WaveSearchState& qrs) {
   WaveSearchResult.SpikeAmplitudes.Fill(0);
   WaveSearchResult.StimulusPosition = kNoPosition;
   WaveSearchResult.StimulusEnd = kNoPosition;
-  WaveSearchResult.StimulusValue = 0;
   SpikeSearch(qrs).Run();
   ChooseMainWaveAgain(qrs);
 }

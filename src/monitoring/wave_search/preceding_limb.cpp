@@ -135,9 +135,11 @@ int WaveSearch::StepUpLimb(int position) {
 /// Over a notch of the limb.
 int WaveSearch::StrideUpLimb(int position) const {
   const SignalAround at = Around(position);
-  if (at[-3] > at[-1] + 8 && at[-3] > 8) return 3;
-  if (at[-4] > at[-2] + 8 && at[-4] > 8) return 4;
-  if (Recorder250Hz > 0 && at[-5] > at[-2] + 8 && at[-5] > 8) return 5;
+  // Between two distances back the limb is steep again, and it comes from clearly above the present level.
+  const auto resumes = [&](int from, int to) { return at[-to] > at[-from] + 8 && at[-to] > 8; };
+  if (resumes(1, 3)) return 3;
+  if (resumes(2, 4)) return 4;
+  if (Recorder250Hz > 0 && resumes(2, 5)) return 5;
   const bool is_at_window_start = !IsPosition(SavedMainPeak) && position < kFirstWindowPosition + Dur40;
   if (!is_at_window_start && (at[-Dur40] > at[-Dur20] + 10 || at[-Dur40] > 15)) return 5;
   return kStop;

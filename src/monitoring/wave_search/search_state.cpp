@@ -32,9 +32,8 @@ WaveSearchState::WaveSearchState(int searched_lead, int first_left_limit, int le
       mode(search_mode),
       has_pacemaker(PacemakerFlag != 0),
       form_amplitudes(FormTable[CurrentForm].SetA[lead]),
-      form_qrs(FormTable[CurrentForm].Measures[kQrsMeasure]),
-      widest_form_qrs(
-          std::max<int>(FormTable[kMainForm].Measures[kQrsMeasure], FormTable[kChangedForm].Measures[kQrsMeasure])) {}
+      form_qrs(QrsWidthOfForm(CurrentForm)),
+      widest_form_qrs(std::max<int>(QrsWidthOfForm(kMainForm), QrsWidthOfForm(kChangedForm))) {}
 
 int WaveSearchState::FindMaximumSample(int first, int last) const {
   int highest = first;

@@ -10,12 +10,6 @@ namespace ecg::wave_search {
 /// No heart makes a larger swing (14 mV).
 inline constexpr int kArtefactSwing = 1400;
 
-// Directions in time and in level; differences are multiplied by them.
-inline constexpr int kForwards = 1;
-inline constexpr int kBackwards = -1;
-inline constexpr int kUpwards = 1;
-inline constexpr int kDownwards = -1;
-
 /// The signal as seen from one position: `at[n]` is how far the sample n places later lies above the one there.
 class SignalAround {
  public:

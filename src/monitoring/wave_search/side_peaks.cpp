@@ -6,6 +6,7 @@
 
 #include "base/rounding.h"
 #include "monitoring/p_waves/p_reference.h"
+#include "monitoring/signal_falls.h"
 #include "monitoring/wave_search/final_tests.h"
 #include "recording/patient_info.h"
 #include "recording/recorder_constants.h"
@@ -56,11 +57,16 @@ class PeakScan {
 
   /// In the order of time.
   std::span<const Peak> Run() {
-    for (int position = first_; position < last_ && count_ < peaks_.size();) position = ExamineFrom(position);
+    int position = SkipGentleStretch(first_);
+    while (position < last_ && count_ < peaks_.size()) position = SkipGentleStretch(ExamineFrom(position));
     return {peaks_.data(), count_};
   }
 
  private:
+  int SkipGentleStretch(int position) const {
+    return FirstFallWithin(qrs_.signal, position, last_, fall_time_, least_fall_);
+  }
+
   /// Lists the peak whose steep fall begins here, if there is one. Returns where the scan goes on.
   int ExamineFrom(int position) {
     const WindowLead signal = qrs_.signal;

@@ -18,8 +18,8 @@ constexpr int kNoKnee = 0;
 
 /// The signal rises a little, and hasn't just come up steeply.
 bool RisesGently(SignalAround at) {
-  return (at[1] >= 2 && at[-1] >= -4) || (at[2] >= 3 && at[-2] >= -6) || (at[Dur15] >= 5 && at[-Dur15] >= -10) ||
-         (at[Dur20] >= 6 && at[-Dur20] >= -12);
+  const auto rises_over = [&](int span, int rise) { return at[span] >= rise && at[-span] >= -2 * rise; };
+  return rises_over(1, 2) || rises_over(2, 3) || rises_over(Dur15, 5) || rises_over(Dur20, 6);
 }
 
 /// Whether the second of two chords of 20 ms is flatter by more than 30 degrees; a rise of 12 units makes 45 degrees.
@@ -39,6 +39,7 @@ int FindKneeAhead(SignalAround at, int reach) {
   return kNoKnee;
 }
 
+/// Within 60 ms the signal comes down again: the upstroke may have ended on a peak, and not on the ST segment.
 bool FallsLater(SignalAround at) {
   return at[2] <= -3 || at[Dur20] <= -3 || at[Dur40] <= -7 || at[Dur60] <= -7 || at[Dur60] <= at[Dur40] - 7;
 }
@@ -115,19 +116,23 @@ Phase WaveSearch::FollowUpstroke() {
 WaveSearch::Stride WaveSearch::NextUpstrokeStride(int below_onset) {
   if (below_onset <= 5) return {};
   const SignalAround at = Around(RightPos);
-  if (at[3] > at[1] + 8 && at[3] > 8) return {3, 3};
-  if (at[Dur20] > at[2] + 12 && at[Dur20] > 8) return {Dur20, Dur20};
-  if (at[Dur30] > at[Dur20] + 12 && at[Dur30] > 8) return {Dur30, Dur20};
-  if (at[Dur40] > at[Dur20] + 16 && at[Dur40] > 8) return {Dur40, Dur30, true};
+  // Behind a slur or notch the rise has to resume steeply, and lead clearly above the present level.
+  const auto resumes = [&](int from, int to, int rise) { return at[to] > at[from] + rise && at[to] > 8; };
+  if (resumes(1, 3, 8)) return {3, 3};
+  if (resumes(2, Dur20, 12)) return {Dur20, Dur20};
+  if (resumes(Dur20, Dur30, 12)) return {Dur30, Dur20};
+  if (resumes(Dur20, Dur40, 16)) return {Dur40, Dur30, true};
 
   if (below_onset <= 12) return {};
   const int width = RightPos - Onset;
   const int knee = FindKneeAhead(at, Dur200 - width);
-  const bool seems_unfinished =
-      below_onset > 30 || (below_onset > 17 && width < widest_form_qrs - 2) || (width < Dur125 && knee != kNoKnee);
+  const bool is_low_and_narrow = below_onset > 17 && width < widest_form_qrs - 2;
+  const bool has_j_point_ahead = width < Dur125 && knee != kNoKnee;
+  const bool seems_unfinished = below_onset > 30 || is_low_and_narrow || has_j_point_ahead;
   return seems_unfinished ? NextKneeStride(below_onset, knee) : Stride{};
 }
 
+/// For an upstroke that seems unfinished: a gentler rise will do, and it may lie up to 80 ms ahead.
 WaveSearch::Stride WaveSearch::NextKneeStride(int below_onset, int knee) {
   const SignalAround at = Around(RightPos);
   if (knee != kNoKnee && knee <= Dur20 + 2 && at[knee] > 2) return {knee, knee};
@@ -144,8 +149,7 @@ WaveSearch::Stride WaveSearch::NextKneeStride(int below_onset, int knee) {
   // A last try for a complex that is narrower than the forms, or unlike them.
   PeakHeight = Height(Top);
   TroughDepth = Depth(Bottom);
-  const bool is_narrow = width < FormTable[kMainForm].Measures[kQrsMeasure] - Dur15 ||
-                         width < FormTable[kChangedForm].Measures[kQrsMeasure] - Dur20;
+  const bool is_narrow = width < QrsWidthOfForm(kMainForm) - Dur15 || width < QrsWidthOfForm(kChangedForm) - Dur20;
   const bool is_unlike_form = std::abs(PeakHeight - form_amplitudes[kTopElement]) > 50 ||
                               std::abs(TroughDepth - form_amplitudes[kBottomElement]) > 50;
   if (!((below_onset > 30 && is_narrow) || (below_onset > 50 && is_unlike_form))) return {};

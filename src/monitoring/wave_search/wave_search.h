@@ -33,8 +33,6 @@ struct WaveSearchRecord {
   /// Its start and its end; both are none without a stimulus.
   WindowPosition StimulusPosition;
   WindowPosition StimulusEnd;
-  /// Value from the recorder's list of stimuli: 0 in monitoring.
-  Integer StimulusValue;
 };
 
 /// The result of the latest search.

@@ -5,6 +5,7 @@
 #include "base/rounding.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/forms/form_table.h"
+#include "monitoring/forms/form_terms.h"
 #include "monitoring/window/complex_bounds.h"
 #include "monitoring/window/end_ratings.h"
 #include "monitoring/window/lead_descriptor.h"
@@ -17,14 +18,11 @@ namespace ecg {
 namespace beat_window {
 namespace {
 
-int QrsOfForm(int form) { return FormTable[form].Measures[kQrsMeasure]; }
-
 class CommonEnd {
  public:
   void Determine() {
     complex_.Measures[kQrsMeasure] = kNoPosition;
-    if (complex_.MatchStatus == kOtherMainFormMatch)
-      AlternateForm = CurrentForm == kMainForm ? kChangedForm : kMainForm;
+    if (complex_.MatchStatus == kOtherMainFormMatch) AlternateForm = qrs_forms::MainFormOtherThan(CurrentForm);
 
     const int expected = ExpectedDuration();
     TakeEndClosestTo(expected, [this](int lead) { return HasSay(lead); });
@@ -66,11 +64,11 @@ class CommonEnd {
 
   /// A complex of a main form is as wide as that; any other one is at least as wide as the present main form.
   int ExpectedDuration() const {
-    if (complex_.MatchStatus == kCurrentFormMatch) return QrsOfForm(CurrentForm);
-    if (complex_.MatchStatus == kOtherMainFormMatch) return QrsOfForm(AlternateForm);
-    const int duration = std::max(QrsOfForm(CurrentForm), MeanDuration());
+    if (complex_.MatchStatus == kCurrentFormMatch) return QrsWidthOfForm(CurrentForm);
+    if (complex_.MatchStatus == kOtherMainFormMatch) return QrsWidthOfForm(AlternateForm);
+    const int duration = std::max(QrsWidthOfForm(CurrentForm), MeanDuration());
     const bool has_further_form = complex_.MatchStatus == kFurtherFormMatch && complex_.BestForm > 0;
-    return has_further_form ? std::max(duration, QrsOfForm(complex_.BestForm)) : duration;
+    return has_further_form ? std::max(duration, QrsWidthOfForm(complex_.BestForm)) : duration;
   }
 
   /// Of two ends that are about as close the sharper one wins.

@@ -31,7 +31,7 @@ int LevelMismatch(int lead, int onset) {
 
 bool WouldBeTooWide(int lead, int onset) {
   const int width = OwnEnd(lead) - onset;
-  const int usual = FormTable[CurrentForm].Measures[kQrsMeasure];
+  const int usual = QrsWidthOfForm(CurrentForm);
   const bool is_far_wider =
       width > 1.5 * (OwnEnd(lead) - OwnOnset(lead)) && width > 1.5 * usual && width >= usual + Dur40;
   const bool expects_narrow_beats = PacemakerFlag == 0 && CurrentForm == kMainForm;

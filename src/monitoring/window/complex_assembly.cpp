@@ -1,5 +1,6 @@
 #include "monitoring/window/complex_assembly.h"
 
+#include "base/saturation.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/detection/complex_search.h"
 #include "monitoring/detection/lead_wave_slots.h"
@@ -16,8 +17,6 @@
 namespace ecg {
 namespace {
 
-const WaveSlot& ChosenSlotOf(int lead) { return LeadWaveSlots[lead].Slots[LeadWaveSlots[lead].ChosenSlot]; }
-
 void TakeOverLead(int lead) {
   QrsComplex& complex = NewComplex();
   SmallInt& code = ChosenComponentCount[lead];
@@ -27,7 +26,7 @@ void TakeOverLead(int lead) {
 
   const bool has_waves = code > kMissingLead || (code == kDroppedLead && LeadWaveSlots[lead].ChosenSlot > 0);
   if (!has_waves) return;
-  const WaveSlot& slot = ChosenSlotOf(lead);
+  const WaveSlot& slot = LeadWaveSlots[lead].Chosen();
   complex.WavePoints[lead] = slot.SlotWavePoints;
   complex.SetA[lead] = slot.SlotSetA;
   complex.SetB[lead] = slot.SlotSetB;
@@ -40,8 +39,8 @@ bool MayBeginSlowly() {
   for (int lead = 1; lead <= LeadCount; ++lead) {
     if (NewComplex().LeadCodes[lead] == kSwingLead) return false;
   }
-  const bool has_wide_beats = PacemakerFlag > 0 || FormTable[kMainForm].Measures[kQrsMeasure] > Dur110 ||
-                              FormTable[kChangedForm].Measures[kQrsMeasure] > Dur100;
+  const bool has_wide_beats =
+      PacemakerFlag > 0 || QrsWidthOfForm(kMainForm) > Dur110 || QrsWidthOfForm(kChangedForm) > Dur100;
   const int onset = WindowOffset + NewComplex().WavePoints[ComplexReferenceLead][kOnsetPoint];
   return has_wide_beats && onset - LatestComplex().AbsoluteOnset > 80;
 }
@@ -74,7 +73,7 @@ void AssembleNewComplex() {
   if (MayBeginSlowly()) beat_window::RealignLeadOnsets();
   beat_window::DetermineComplexOnset();
 
-  const WavePointTable& reference = ChosenSlotOf(ComplexReferenceLead).SlotWavePoints;
+  const WavePointTable& reference = LeadWaveSlots[ComplexReferenceLead].Chosen().SlotWavePoints;
   if (!IsPosition(complex.Onset)) complex.Onset = reference[kOnsetPoint];
   complex.QrsEnd = reference[kQrsEndPoint];
   complex.AbsoluteOnset = WindowOffset + complex.Onset;
@@ -94,7 +93,7 @@ void MergeOverlappingComplexes() {
   for (int lead = 1; lead <= LeadCount; ++lead)
     dropped.WavePoints[lead][kTEndPoint] = kept.WavePoints[lead][kTEndPoint];
   MeasureInterbeatActivity(kNewComplex);
-  NewComplex().RR += dropped.RR;
+  NewComplex().RR = Saturated16(NewComplex().RR + dropped.RR);  // false complexes can go on for minutes
 }
 
 }  // namespace ecg

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "base/saturation.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/p_waves/p_reference.h"
 #include "monitoring/pacing/paced_beats.h"
@@ -63,18 +64,16 @@ void CopyListedStimulus(const QrsComplex& spike, QrsComplex& next, int stimulus,
   }
   if (stimulus != kFarSpike) {
     next.PCandidateDistance[stimulus] = distance;
-    next.PCandidateValue[stimulus] = spike.PCandidateValue[kVentricularSpike];
     return;
   }
   for (const int template_number : {kAtrialSpike, kVentricularSpike}) {
     if (PTemplates.PTemplatePosition[template_number] == 0) continue;
     if (LeadsLikeTemplate(next, template_number) > LeadQuorum) next.PCandidateDistance[kFarSpike] = distance;
-    next.PCandidateValue[kFarSpike] = spike.PCandidateValue[kVentricularSpike];
   }
 }
 
 void HandOnStimulus(const QrsComplex& spike, QrsComplex& next) {
-  const int distance = next.RR + spike.PCandidateDistance[kVentricularSpike];
+  const int distance = Saturated16(next.RR + spike.PCandidateDistance[kVentricularSpike]);
   const int stimulus = StimulusAtDistance(distance);
   const bool has_its_own = stimulus != kFarSpike && next.PCandidateDistance[stimulus] > 0;
   if (has_its_own) return;
@@ -123,7 +122,7 @@ int UnconvincingChestLeads(const QrsComplex& complex) {
   return count;
 }
 
-void EnterIntoHistory(const QrsComplex& complex, int excess, bool is_stimulus) {
+void EnterIntoHistory(const QrsComplex& complex, int excess) {
   RegisteredComplex* const entry = std::ranges::find_if(
       ComplexHistory, [&](const RegisteredComplex& other) { return other.HistoryOnset <= complex.AbsoluteOnset; });
   if (entry == ComplexHistory.end()) return;
@@ -133,7 +132,6 @@ void EnterIntoHistory(const QrsComplex& complex, int excess, bool is_stimulus) {
   entry->HistoryEnd = WindowOffset + complex.QrsEnd;
   entry->HistoryScore = excess;
   entry->HistoryMatch = complex.BestMatch().Similarity;
-  entry->HistoryPaced = is_stimulus ? 1 : 0;
   for (int lead = 1; lead <= LeadCount; ++lead) entry->HistoryLeadCodes[lead] = complex.LeadCodes[lead];
   if (LeadCount == kMaxLeads) entry->HistoryCount = UnconvincingChestLeads(complex);
 }
@@ -148,7 +146,7 @@ void RegisterComplex(int complex) {
   const int excess = ExcessOverPWave(dropped);
   const bool is_stimulus = PacemakerFlag != 0 && IsStimulusArtefact(complex);
   if (is_stimulus && next) HandOnStimulus(dropped, *next);
-  EnterIntoHistory(dropped, excess, is_stimulus);
+  EnterIntoHistory(dropped, excess);
 }
 
 }  // namespace ecg

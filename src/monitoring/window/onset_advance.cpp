@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "base/rounding.h"
+#include "base/saturation.h"
 #include "monitoring/beat_numbers.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/current_beat.h"
@@ -120,7 +121,7 @@ void AdvanceQrsOnset() {
   CurrentComplex().Onset = earliest;
   BeatOnset[CurrentBeat] -= advance;
   BeatRR[CurrentBeat] -= advance;
-  BeatRR[BeatCount] += advance;
+  BeatRR[BeatCount] = Saturated16(BeatRR[BeatCount] + advance);
 }
 
 }  // namespace ecg

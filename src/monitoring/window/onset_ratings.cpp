@@ -61,7 +61,7 @@ int ScoreOnset(int lead) {
   }
 
   // A lead that is wide because of a long first limb has begun on another wave; one of the usual width gains.
-  const int excess_width = complex.SetB[lead][kQrsEndElement] - FormTable[CurrentForm].Measures[kQrsMeasure];
+  const int excess_width = complex.SetB[lead][kQrsEndElement] - QrsWidthOfForm(CurrentForm);
   const bool creeps = first_limb >= Dur150 || (first_limb > Dur110 && points[kQrsEndPoint] - onset > Dur225);
   if (score > 1 && excess_width > Dur25 && creeps) return 1;
   score = std::max(score + 2 * (Dur25 - std::abs(std::min(excess_width, 10))), 2);

@@ -186,8 +186,8 @@ class OnsetVote {
   /// A complex that is wider than both main forms takes the onset of its late leads, when the early ones begin on T.
   std::optional<int> ShiftOffPreviousT() const {
     const int width = complex_.QrsEnd - complex_.Onset;
-    const bool is_wide = width > Dur125 && width > Dur20 + FormTable[kMainForm].Measures[kQrsMeasure] &&
-                         width > Dur20 + FormTable[kChangedForm].Measures[kQrsMeasure];
+    const bool is_wide =
+        width > Dur125 && width > Dur20 + QrsWidthOfForm(kMainForm) && width > Dur20 + QrsWidthOfForm(kChangedForm);
     if (!is_wide || latest_ <= complex_.Onset + Dur25) return std::nullopt;
 
     int late_leads = 0;

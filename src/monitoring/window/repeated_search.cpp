@@ -28,7 +28,7 @@ int BaselinePosition(const QrsComplex& complex, int lead, const WavePointTable& 
 
 /// The early lead is wider than the form, and the late one not much narrower: the early start is real.
 bool SpeaksForEarlyOnset(int form, int early_lead, int late_lead) {
-  const int width = FormTable[form].Measures[kQrsMeasure];
+  const int width = QrsWidthOfForm(form);
   return width > 0 && NewComplex().SetB[late_lead][kQrsEndElement] > width - Dur25 &&
          NewComplex().SetB[early_lead][kQrsEndElement] > width + Dur20;
 }
@@ -50,11 +50,11 @@ void StoreFinding(const LeadFinding& finding, QrsComplex& complex, int lead) {
   complex.RemeasureLead[lead] = 1;
 }
 
-std::optional<LeadFinding> NewFinding(const QrsComplex& complex, int lead, int code_after_step) {
+std::optional<LeadFinding> NewFinding(int lead, int baseline, int code_after_step) {
   const WaveSearchRecord& found = WaveSearchResult;
   if (found.Grade <= kNoisyLead) return std::nullopt;
   const WindowLead signal(lead);
-  const int step = signal[found.Points[kOnsetPoint]] - signal[complex.WavePoints[lead][kOnsetPoint]];
+  const int step = signal[found.Points[kOnsetPoint]] - signal[baseline];
   const int code = std::abs(step) > 80 ? std::min<int>(found.Grade, code_after_step) : int{found.Grade};
   return LeadFinding{code, found.Points, found.SetA, found.SetB, found.SetC, found.SpikeAmplitudes};
 }
@@ -66,7 +66,7 @@ std::optional<LeadFinding> SearchFromLaterOnset(const QrsComplex& complex, int l
   SearchEnd = last_position;
   const int base_level = WindowSample(lead, BaselinePosition(complex, lead, points, onset));
   FindWaveComponents(lead, onset - 2, base_level, {.no_pre_onset_search = true, .fixed_left_limit = true});
-  return NewFinding(complex, lead, code_after_step);
+  return NewFinding(lead, complex.WavePoints[lead][kOnsetPoint], code_after_step);
 }
 
 void RealignLeadOnsets() {
@@ -95,7 +95,7 @@ void RealignLeadOnsets() {
     SearchBegin = points[kTopPoint];
     SearchEnd = points[kBottomPoint];
     FindWaveComponents(lead, onset, WindowSample(lead, onset), {.fixed_left_limit = true});
-    if (const auto finding = NewFinding(complex, lead, kUnsteadyLead)) StoreFinding(*finding, complex, lead);
+    if (const auto finding = NewFinding(lead, onset_of(lead), kUnsteadyLead)) StoreFinding(*finding, complex, lead);
   }
 }
 

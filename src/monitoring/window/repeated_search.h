@@ -26,9 +26,10 @@ LeadFinding FindingOf(const QrsComplex& complex, int lead);
 /// Puts a new finding in its place, and marks the lead in RemeasureLead.
 void StoreFinding(const LeadFinding& finding, QrsComplex& complex, int lead);
 
-/// The result of the search that has just run over a lead of this complex, unless it found nothing but noise. When the
-/// new onset lies on quite another level than the old one, the lead gets at most `code_after_step`.
-std::optional<LeadFinding> NewFinding(const QrsComplex& complex, int lead, int code_after_step);
+/// The result of the search that has just run over a lead, unless it found nothing but noise. When the new onset lies
+/// on quite another level than the sample at `baseline` (mostly the old onset), the lead gets at most
+/// `code_after_step`.
+std::optional<LeadFinding> NewFinding(int lead, int baseline, int code_after_step);
 
 /// Searches a lead of a complex once more, with an onset that is later than its own. `points` are the lead's wave
 /// points so far, `last_position` is where the largest fall ends at the latest. The baseline is taken at the common

@@ -9,6 +9,7 @@
 #include "monitoring/classification/reference_rr.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/data_blocks.h"
+#include "monitoring/detection/complex_search.h"
 #include "monitoring/detection/lead_wave_slots.h"
 #include "monitoring/forms/form_matching.h"
 #include "monitoring/pacing/pacing_state.h"
@@ -67,7 +68,7 @@ void CopyToNextPlace(int newer) {
 }  // namespace
 
 void ResetBeatWindow() {
-  Restart(ComplexWindow, ComplexHistory, LeadWaveSlots, SearchBegin);
+  Restart(ComplexWindow, ComplexHistory, LeadWaveSlots, DroppedLeadFlags, SearchBegin);
   Restart(BeatCount, CurrentBeat, HeaderMarkIndex, SecondHeaderMarkIndex);
   Restart(ReferenceRRPosition, RrTrendIndex, LastEctopicOnset, LastStimulusPosition);
   Restart(RepolRingSlot, RepolRingBeats, RepolRingCurves, RecentBeatSlot, RecentBeatRing, RecentBeatValues);

@@ -5,6 +5,7 @@
 #include "base/table.h"
 #include "record_analysis/cycle_landmarks.h"
 #include "record_analysis/cycle_tables.h"
+#include "recording/record_signal.h"
 
 namespace ecg {
 
@@ -33,7 +34,9 @@ inline bool IsVentricularType(int type) { return type == kOtherFormCycle || type
 /// value.
 RECORDED(Table<SmallInt, 1, kMaxPasses, 1, kMaxCycles>) RepresentativeMatch;
 /// QRS duration of the cycle in seconds, 0 = not known.
-inline float CycleQrsSeconds(int pass, int cycle) { return static_cast<float>(CycleQrsDuration[pass][cycle] * 0.004); }
+inline float CycleQrsSeconds(int pass, int cycle) {
+  return static_cast<float>(CycleQrsDuration[pass][cycle] * kSecondsPerSample);
+}
 /// Its mean over the ordinary cycles, 0 = there are none.
 RECORDED(Single) OrdinaryQrsMean;
 

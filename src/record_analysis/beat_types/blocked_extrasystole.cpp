@@ -19,7 +19,7 @@ int SpanOfConductedExtrasystoles() {
   int sum = 0;
   int count = 0;
   for (const Cycle cycle : CyclesOfRecord(kWithPrevious)) {
-    if (!IsAnyOf(cycle.Type(), {kPrematureCycle, kAberrantCycle}) || cycle.RRAfter() <= RecordMeanRR) continue;
+    if (!IsAmong(cycle.Type(), {kPrematureCycle, kAberrantCycle}) || cycle.RRAfter() <= RecordMeanRR) continue;
     sum += cycle.RRBefore() + cycle.RRAfter();
     ++count;
   }

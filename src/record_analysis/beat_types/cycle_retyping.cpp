@@ -20,9 +20,9 @@ bool IsEarlyForAtria(Cycle cycle) { return cycle.RRBefore() <= 0.8 * MeanAtrialI
 void JoinEctopicRuns() {
   for (const Cycle cycle : CyclesOfRecord(kWithBothNeighbours)) {
     if (!cycle.IsOrdinary() || (!cycle.HasEarlyPattern() && !IsEarlyForAtria(cycle))) continue;
-    const bool behind_ectopic = IsAnyOf(cycle.Previous().Type(), {kPrematureCycle, kMigrationCycle, kOtherFormCycle,
+    const bool behind_ectopic = IsAmong(cycle.Previous().Type(), {kPrematureCycle, kMigrationCycle, kOtherFormCycle,
                                                                   kAberrantCycle, kVentricularEpisodeCycle});
-    const bool run_goes_on = IsAnyOf(cycle.Next().Type(), {kPrematureCycle, kMigrationCycle});
+    const bool run_goes_on = IsAmong(cycle.Next().Type(), {kPrematureCycle, kMigrationCycle});
     if (behind_ectopic && (run_goes_on || cycle.Next().HasLatePattern())) cycle.SetType(kPrematureCycle);
   }
 }
@@ -82,12 +82,15 @@ class OtherForm {
     return changed <= 1 && similar >= 2 && (score <= 4 || (score <= 7 && similar > LeadLimit5)) && MayBeAsNarrow();
   }
 
+  /// A beat from the atria that finds a bundle branch still refractory keeps much of the usual form.
   bool LooksAberrant() const {
     const auto [score, changed, similar] = shape_;
     const bool hardly_wider = width_ > 0 && IsNoWider(1.2);
     const bool hurried = cycle_.RRAfter() < kShortInterval || (!cycle_.IsFirst() && cycle_.RRBefore() < kShortInterval);
-    if (changed == 0 && similar > LeadLimit4 && score < 4 && (hardly_wider || hurried)) return true;
-    if (HasBundleBranchBlock() && MayBeAsNarrow() && score <= 4 && changed < 2 && similar > LeadLimit3) return true;
+    const bool alike = changed == 0 && similar > LeadLimit4 && score < 4;
+    const bool roughly_alike = score <= 4 && changed < 2 && similar > LeadLimit3;
+    if (alike && (hardly_wider || hurried)) return true;
+    if (HasBundleBranchBlock() && MayBeAsNarrow() && roughly_alike) return true;
     return BeatsFollowNoPWave() && similar > changed + LeadLimit3 && hardly_wider;
   }
 

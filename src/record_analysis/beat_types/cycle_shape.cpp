@@ -75,7 +75,7 @@ struct LeadShape {
 };
 
 void AddLead(int pass, int lead, int cycle, const LeadShape& reference, int width_grade, ShapeDifference& difference) {
-  if (CycleRejected[lead][cycle] != kCycleAccepted) return;
+  if (!IsAcceptedIn(lead, cycle)) return;
   const int level = MeasureStTLevel(pass, lead, cycle);
   if (level == 0) return;
 
@@ -136,7 +136,7 @@ ShapeDifference CompareCycleShape(int pass, int cycle, const ShapeReference& ref
   ShapeDifference difference;
   for (const int lead : LeadsOfPass(pass)) {
     const int level = reference.st_t_levels[lead];
-    if (CycleRejected[lead][reference.cycle] != kCycleAccepted || level == 0) continue;
+    if (!IsAcceptedIn(lead, reference.cycle) || level == 0) continue;
     const auto& values = CycleParameters[lead][reference.cycle];
     AddLead(pass, lead, cycle, {values[EcgParameter::kR], values[EcgParameter::kS], level}, 0, difference);
   }

@@ -64,14 +64,17 @@ bool KeepsAtrialBeat(int pass, int cycle) {
   return (cycle <= 2 || alike(cycle - 2)) && (cycle == 1 || cycle == Cikl[pass] || alike(cycle));
 }
 
+/// A ventricular extrasystole begins as slowly as a delta wave does. So delta waves count when the beat follows a P
+/// wave that came on time, when the record is known for them, or when the rate hides the P waves.
 bool IsPreExcited(int pass, int cycle, bool record_has_pre_excitation) {
   const int delta_waves = CountDeltaWaves(pass, cycle);
   const bool many = delta_waves >= LeadLimit4;
   const bool some = delta_waves >= LeadLimit2;
   const bool short_pq = Dpq[pass][cycle] < dpq0 - 0.01 && Dpq[pass][cycle] < 0.125;
   const bool too_fast_for_p_waves = RecordHeartRate > 150 && dpq0 == 0;
-  return ((many || (some && short_pq)) && KeepsAtrialBeat(pass, cycle)) || (some && record_has_pre_excitation) ||
-         (many && too_fast_for_p_waves);
+  const bool looks_pre_excited = many || (some && short_pq);
+  if (looks_pre_excited && KeepsAtrialBeat(pass, cycle)) return true;
+  return (some && record_has_pre_excitation) || (many && too_fast_for_p_waves);
 }
 
 /// kOtherFormCycle when neither bundle branch seems blocked.

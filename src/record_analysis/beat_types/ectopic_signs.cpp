@@ -23,18 +23,13 @@ bool IsClearOfRecordStart(int pass, int cycle) { return cycle > 1 || IntervalBef
 int CountDeltaWaves(int pass, int cycle) {
   int count = 0;
   for (const int lead : LeadsOfPass(pass)) {
-    count += CycleRejected[lead][cycle] == kCycleAccepted &&
-             CycleFormCodes[lead][cycle][EcgLeadCode::kWpw] == WaveCode::kDeltaWave;
+    count += IsAcceptedIn(lead, cycle) && CycleFormCodes[lead][cycle][EcgLeadCode::kWpw] == WaveCode::kDeltaWave;
   }
   return count;
 }
 
-bool IsRightLead(int lead) { return lead == kLeadV1 || lead == kLeadV2; }
-
-bool IsLeftLead(int lead) { return lead == kLeadI || lead == kLeadAvl || lead == kLeadV5 || lead == kLeadV6; }
-
 bool HasLateR(int lead, int cycle) {
-  if (CycleRejected[lead][cycle] != kCycleAccepted) return false;
+  if (!IsAcceptedIn(lead, cycle)) return false;
   const auto& values = CycleParameters[lead][cycle];
   const int form = CycleFormCodes[lead][cycle][EcgLeadCode::kRs];
   const bool split = form == WaveCode::kNotchedQrs ||

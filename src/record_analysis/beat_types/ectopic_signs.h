@@ -27,9 +27,6 @@ bool IsClearOfRecordStart(int pass, int cycle);
 /// Number of leads in which the cycle begins with a delta wave.
 int CountDeltaWaves(int pass, int cycle);
 
-/// The leads over the right and over the left ventricle, where a block of that bundle branch shows.
-bool IsRightLead(int lead);
-bool IsLeftLead(int lead);
 /// Whether the lead shows the cycle with a split or broad R and no deep S behind it: the ventricle under the lead is
 /// excited late.
 bool HasLateR(int lead, int cycle);

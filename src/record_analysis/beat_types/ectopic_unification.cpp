@@ -17,7 +17,7 @@ using Types = std::initializer_list<int>;
 constexpr Types kChangedConduction = {kRightBundleBranchCycle, kLeftBundleBranchCycle, kPreExcitationCycle,
                                       kUnclearFormCycle};
 
-bool HasType(int pass, int cycle, Types types) { return rhythm::IsAnyOf(CycleType[pass][cycle], types); }
+bool HasType(int pass, int cycle, Types types) { return IsAmong(CycleType[pass][cycle], types); }
 
 int CountCyclesOf(Types types) {
   int count = 0;

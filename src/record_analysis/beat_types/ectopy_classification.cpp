@@ -55,7 +55,7 @@ void SortOtherForms() {
 
 int LengthOfWideRun(Cycle cycle) {
   const auto wide = [](Cycle other) {
-    return IsAnyOf(other.Type(), {kOtherFormCycle, kAberrantCycle, kVentricularEpisodeCycle});
+    return IsAmong(other.Type(), {kOtherFormCycle, kAberrantCycle, kVentricularEpisodeCycle});
   };
   Cycle first = cycle;
   Cycle last = cycle;
@@ -138,7 +138,7 @@ void GradeEctopy() {
 
 /// An escape beat needs a block or an extrasystole whose pause it ends; without one it is an extrasystole itself.
 void DropUnexplainedEscapeBeats() {
-  const bool block = IsAnyOf(
+  const bool block = IsAmong(
       RhythmCode(), {RhythmFinding::kTransientAvBlock, RhythmFinding::kCompleteAvBlock, RhythmFinding::kSinoatrialBlock,
                      RhythmFinding::kMobitz2, RhythmFinding::kMobitz1, RhythmFinding::kSinoatrialWenckebach});
   if (block || EctopyState != 0 || SupraventricularState != 0 || AberrancyState != 0) return;

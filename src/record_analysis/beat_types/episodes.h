@@ -1,7 +1,7 @@
 #pragma once
 
 #include <algorithm>
-#include <ranges>
+#include <numeric>
 #include <vector>
 
 namespace ecg {
@@ -16,7 +16,11 @@ struct CycleRun {
   int length = 0;
 
   int Last() const { return first + length - 1; }
-  auto Cycles() const { return std::views::iota(first, first + length); }
+  std::vector<int> Cycles() const {
+    std::vector<int> cycles(length);
+    std::iota(cycles.begin(), cycles.end(), first);
+    return cycles;
+  }
 
   void Extend(int cycle) {
     if (length++ == 0) first = cycle;

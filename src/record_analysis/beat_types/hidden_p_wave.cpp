@@ -31,6 +31,8 @@ bool TWaveHidesPWave(int pass, int cycle) {
     const float growth =
         std::max(values[EcgParameter::kPositiveT] - usual_positive, values[EcgParameter::kNegativeT] - usual_negative);
     const bool large_for_this_t = growth > 0.3 * usual_positive && growth > 0.3 * usual_negative;
+    // A P wave on T adds to its height. A small gain only counts on a low T wave, or with a peak that T lacks
+    // elsewhere.
     if (growth > 2 || (growth > 0.7 && (large_for_this_t || HasPeakInTWave(lead, cycle)))) {
       ++leads;
       growth_sum += growth;

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "record_analysis/cycle_tables.h"
-#include "record_analysis/delineation/cycle_deviation.h"
+#include "record_analysis/delineation/comparison/cycle_deviation.h"
 #include "record_analysis/record_setup.h"
 
 namespace ecg {

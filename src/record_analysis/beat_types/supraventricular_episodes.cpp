@@ -37,7 +37,7 @@ bool ShowsAtrialWaves(int pass, int cycle) {
   float among_waves = 0;
   float alone = 0;
   for (const int lead : LeadsOfPass(pass)) {
-    if (CycleRejected[lead][cycle] != kCycleAccepted) continue;
+    if (!IsAcceptedIn(lead, cycle)) continue;
     const int waves = CycleFormCodes[lead][cycle][EcgLeadCode::kFibrillation];
     const bool has_waves = waves == WaveCode::kExtraP || waves == WaveCode::kSmallWaves ||
                            waves == WaveCode::kMarkedWaves || waves == WaveCode::kRegularLargeWaves;

@@ -29,7 +29,7 @@ class VentricularEpisode {
   void Classify() const {
     const int interval = SecondShortestInterval();
     if (interval == kNoShortestInterval) return;
-    Single& rate = EcgResult.Parameters[kRecordRow][EcgParameter::kEpisodeRate];
+    Single& rate = ResultValue(EcgParameter::kEpisodeRate);
     rate = std::max<float>(rate, RatePerMinute(interval));
     NoteEscapeStart();
 

@@ -112,19 +112,21 @@ class MissedComplexSearch {
     while (const int step = StepBackToFoot()) onset_ -= step;
   }
 
+  /// One step back down the upstroke of R, 0 = this is its foot. The wider the step, the more it has to descend.
   int StepBackToFoot() const {
-    const int o = onset_;
-    if (o <= 2) return 0;
-    if (Fall(o, o - 1) > 2) return 1;
-    if (Fall(o, o - 2) > 3) return 2;
-    if (o <= 5) return 0;
-    if (Fall(o, o - 3) > 6) return 3;
-    if (Fall(o, o - 5) > 7) return 5;
-    if (o <= 15) return 0;
-    if (Fall(o, o - 10) > 10 && Fall(o - 5, o - 10) > 7) return 5;
-    const int fall = Fall(o, o - 15);
-    const bool goes_on = (fall > 15 && (Fall(o - 10, o - 15) > 10 || Fall(o - 5, o - 15) > 20)) ||
-                         (fall > 5 && (Fall(o - 10, o - 15) > 20 || Fall(o - 5, o - 15) > 12));
+    if (onset_ <= 2) return 0;
+    if (Fall(onset_, onset_ - 1) > 2) return 1;
+    if (Fall(onset_, onset_ - 2) > 3) return 2;
+    if (onset_ <= 5) return 0;
+    if (Fall(onset_, onset_ - 3) > 6) return 3;
+    if (Fall(onset_, onset_ - 5) > 7) return 5;
+
+    // The upstroke halts. That is only a notch or a slur when it is steep again further back.
+    if (onset_ <= 15) return 0;
+    if (Fall(onset_, onset_ - 10) > 10 && Fall(onset_ - 5, onset_ - 10) > 7) return 5;
+    const int fall = Fall(onset_, onset_ - 15);
+    const bool goes_on = (fall > 15 && (Fall(onset_ - 10, onset_ - 15) > 10 || Fall(onset_ - 5, onset_ - 15) > 20)) ||
+                         (fall > 5 && (Fall(onset_ - 10, onset_ - 15) > 20 || Fall(onset_ - 5, onset_ - 15) > 12));
     return goes_on ? 10 : 0;
   }
 
@@ -142,8 +144,11 @@ class MissedComplexSearch {
   void Measure() {
     amplitude_ = MeasureAmplitude();
     const int fall = Fall(onset_, end_);
-    on_baseline_step_ = (fall > 80 && (2 * fall > amplitude_ || fall > Rise(onset_, peak_))) ||
-                        1.25 * fall > amplitude_ || fall < -100 || (fall < -40 && -fall > amplitude_);
+    // A QRS complex ends near the level at which it began.
+    const bool steps_down =
+        (fall > 80 && (2 * fall > amplitude_ || fall > Rise(onset_, peak_))) || 1.25 * fall > amplitude_;
+    const bool steps_up = fall < -100 || (fall < -40 && -fall > amplitude_);
+    on_baseline_step_ = steps_down || steps_up;
     const int peak_sharpness = Fall(peak_, std::max(peak_ - 10, onset_)) + Fall(peak_, std::min(peak_ + 10, trough_));
     const int trough_sharpness =
         Rise(trough_, std::max(trough_ - 10, peak_)) + Rise(trough_, std::min(trough_ + 10, end_));
@@ -162,31 +167,41 @@ class MissedComplexSearch {
 
   bool IsQrs() const {
     const int reference = ComplexSearchRefAmp;
+    const int from_peak = peak_ - previous_peak_;
+    const bool tiny = amplitude_ < 0.625 * reference && amplitude_ < 26;
+    const bool low_and_blunt = amplitude_ < 1 / 1.85 * reference && amplitude_ < 50 && sharpness_ < 45;
+
+    if (IsSpike(peak_, trough_, amplitude_, on_baseline_step_)) return false;
+    if (tiny || (!confirmation_ && low_and_blunt)) return false;
+    if (from_peak < 50 && !on_baseline_step_) return false;  // within 200 ms the ventricles are still refractory
+    if (amplitude_ > reference) return true;
+    if (from_peak < 125 && on_baseline_step_) return false;
+    return !MayBeTWave();
+  }
+
+  /// A T wave is lower, wider and blunter than a QRS complex. The nearer a wave is to the complex before, the fewer of
+  /// these signs it may show.
+  bool MayBeTWave() const {
+    const int reference = ComplexSearchRefAmp;
     const int reference_width = RefQrsWidth[lead_];
     const int from_peak = peak_ - previous_peak_;
     const int gap = onset_ - previous_end_;
     const int width = trough_ - onset_;
     const bool small = amplitude_ < 1 / 1.3 * reference;
     const bool wide = width > 38 && amplitude_ < 200;
+    const bool small_and_blunt = small && sharpness_ < 60;
 
-    if (IsSpike(peak_, trough_, amplitude_, on_baseline_step_)) return false;
-    if (amplitude_ < 0.625 * reference && amplitude_ < 26) return false;
-    if (!confirmation_ && amplitude_ < 1 / 1.85 * reference && amplitude_ < 50 && sharpness_ < 45) return false;
-    if (from_peak < 50 && !on_baseline_step_) return false;
-    if (amplitude_ > reference) return true;
-    if (from_peak < 125 && on_baseline_step_) return false;
+    const bool early_and_widened = from_peak < 100 && width > 1.5 * reference_width;
+    if (!confirmation_ && early_and_widened && (wide || (width > 25 && small_and_blunt))) return true;
 
-    // What remains may be the T wave of the complex before: the nearer, the better it has to look.
-    if (!confirmation_ && from_peak < 100 && width > 1.5 * reference_width &&
-        (wide || (width > 25 && small && sharpness_ < 60))) {
-      return false;
-    }
-    if ((gap < 40 || from_peak < 70) && (small || wide)) return false;
-    if (gap >= 55 && from_peak >= 81) {
-      return from_peak >= 125 || width <= 2 * reference_width || width <= 50 || amplitude_ >= 100 || !small ||
-             sharpness_ >= 70;
-    }
-    return !(small && sharpness_ < 60) && !(wide && sharpness_ < 70);
+    const bool very_near = gap < 40 || from_peak < 70;
+    if (very_near && (small || wide)) return true;
+    const bool near = gap < 55 || from_peak < 81;
+    if (near) return small_and_blunt || (wide && sharpness_ < 70);
+
+    const bool very_wide = width > 2 * reference_width && width > 50;
+    const bool low = small && amplitude_ < 100;
+    return from_peak < 125 && very_wide && low && sharpness_ < 70;
   }
 
   // ---- The result

@@ -1,6 +1,6 @@
 #include "record_analysis/cycles/pass_mean_rr.h"
 
-#include "base/rounding.h"
+#include "base/value_sum.h"
 #include "record_analysis/cycle_tables.h"
 
 namespace ecg {
@@ -8,19 +8,14 @@ namespace {
 
 constexpr int kLongPause = 300;
 
-struct IntervalSum {
-  int sum = 0;
-  int count = 0;
-};
-
 /// Sums the regular intervals between cycles whose types go up to `highest_type`.
-IntervalSum SumRegularIntervals(int pass, int highest_type) {
+ValueSum SumRegularIntervals(int pass, int highest_type) {
   const double mean = PassMeanRR[pass];
   const auto& intervals = RRInterval[pass];
   const auto& types = CycleType[pass];
   const int last_interval = Cikl[pass] - 1;
 
-  IntervalSum regular;
+  ValueSum regular;
   for (int cycle = 1; cycle <= last_interval; ++cycle) {
     const int interval = intervals[cycle];
     const int next = intervals[cycle + 1];
@@ -35,8 +30,7 @@ IntervalSum SumRegularIntervals(int pass, int highest_type) {
     }
     if (interval > 1.3 * mean && interval > kLongPause) continue;
 
-    regular.sum += interval;
-    ++regular.count;
+    regular.Add(interval);
   }
   return regular;
 }
@@ -44,9 +38,9 @@ IntervalSum SumRegularIntervals(int pass, int highest_type) {
 }  // namespace
 
 void RefinePassMeanRR(int pass) {
-  IntervalSum regular = SumRegularIntervals(pass, kOrdinaryCycle);
+  ValueSum regular = SumRegularIntervals(pass, kOrdinaryCycle);
   if (regular.count == 0) regular = SumRegularIntervals(pass, kMigrationCycle);
-  if (regular.count >= 2) PassMeanRR[pass] = RoundedMean(regular.sum, regular.count);
+  if (regular.count >= 2) PassMeanRR[pass] = regular.Mean();
 }
 
 }  // namespace ecg

@@ -5,6 +5,7 @@
 #include "base/rounding.h"
 #include "record_analysis/record_setup.h"
 #include "recording/processing_options.h"
+#include "recording/record_signal.h"
 
 namespace ecg {
 namespace {
@@ -41,7 +42,7 @@ float SteepestDrift(int pass, int lead) {
 
 }  // namespace
 
-int RatePerMinute(double interval) { return interval != 0 ? RoundHalfEven(15'000.0 / interval) : 0; }
+int RatePerMinute(double interval) { return interval != 0 ? RoundHalfEven(kSamplesPerMinute / interval) : 0; }
 
 int MeanOverPasses(const Table<SmallInt, 1, kMaxPasses>& values) {
   int sum = 0;

@@ -45,7 +45,7 @@ class LeadVote {
 
  private:
   int Position(int lead) const { return CycleLandmarkTable[lead][cycle_][landmark_]; }
-  bool HasLandmark(int lead) const { return CycleRejected[lead][cycle_] == kCycleAccepted && Position(lead) > 0; }
+  bool HasLandmark(int lead) const { return IsAcceptedIn(lead, cycle_) && Position(lead) > 0; }
   /// In V3 to V5 the large T and U waves blur the onset of P.
   bool IsBlurred(int lead) const { return landmark_ == Landmark::kPOnset && lead >= kLeadV3 && lead <= kLeadV5; }
   bool MayBeChosen(int lead) const { return LeadCount < 6 || !IsBlurred(lead); }
@@ -135,7 +135,7 @@ void VoteOnQrsOnset(int pass, int cycle) {
 
 void RejectLeadsWithEarlyWaves(int pass, int cycle) {
   for (const int lead : LeadsOfPass(pass)) {
-    if (CycleRejected[lead][cycle] != kCycleAccepted) continue;
+    if (!IsAcceptedIn(lead, cycle)) continue;
     for (const int landmark : {Landmark::kQApex, Landmark::kRApex}) {
       const int apex = CycleLandmarkTable[lead][cycle][landmark];
       if (apex > 0 && apex < CurrentQrsOnset - 10) CycleRejected[lead][cycle] = kCycleRejected;

@@ -9,6 +9,7 @@
 #include "record_analysis/delineation/lead_t_end.h"
 #include "record_analysis/delineation_signal.h"
 #include "record_analysis/measurement/qt_interval.h"
+#include "recording/record_signal.h"
 
 namespace ecg {
 namespace {
@@ -16,7 +17,7 @@ namespace {
 using t_end_search::Bounds;
 
 /// A fifth more than the expected QT, in samples.
-int LongQt() { return RoundHalfEven(ExpectedQtSeconds * 1.2 * 250); }
+int LongQt() { return RoundHalfEven(ExpectedQtSeconds * 1.2 * kSamplesPerSecond); }
 
 /// As far as the record and the expected QT tell; the next cycle may narrow them.
 Bounds WidestBounds(int pass, int cycle) {
@@ -24,7 +25,7 @@ Bounds WidestBounds(int pass, int cycle) {
   const int qrs_end = CommonQrsEnd[pass][cycle];
   const bool has_next = cycle < Cikl[pass];
   const int next_onset = has_next ? int{CommonQrsOnset[pass][cycle + 1]} : 0;
-  const float qt = ExpectedQtSeconds * 250.0F;
+  const float qt = ExpectedQtSeconds * kSamplesPerSecond;
   return {.qrs_onset = onset,
           .next_qrs_onset = next_onset,
           .next_onset_limit = has_next ? next_onset - 5 : RecordLength - 10,

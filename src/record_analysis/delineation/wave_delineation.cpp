@@ -5,18 +5,18 @@
 #include <string_view>
 
 #include "record_analysis/cycle_parameters.h"
-#include "record_analysis/delineation/averaged_cycles.h"
-#include "record_analysis/delineation/cycle_deviation.h"
-#include "record_analysis/delineation/cycle_grouping.h"
-#include "record_analysis/delineation/cycle_polyline.h"
+#include "record_analysis/delineation/comparison/averaged_cycles.h"
+#include "record_analysis/delineation/comparison/cycle_deviation.h"
+#include "record_analysis/delineation/comparison/cycle_grouping.h"
+#include "record_analysis/delineation/comparison/p_waves_on_t.h"
+#include "record_analysis/delineation/comparison/reference_lead.h"
+#include "record_analysis/delineation/comparison/representative_parameters.h"
+#include "record_analysis/delineation/comparison/typical_offsets.h"
 #include "record_analysis/delineation/landmark_vote.h"
-#include "record_analysis/delineation/lead_delineation.h"
-#include "record_analysis/delineation/p_waves_on_t.h"
-#include "record_analysis/delineation/reference_lead.h"
-#include "record_analysis/delineation/representative_parameters.h"
+#include "record_analysis/delineation/lead/cycle_polyline.h"
+#include "record_analysis/delineation/lead/lead_delineation.h"
 #include "record_analysis/delineation/t_wave_end.h"
 #include "record_analysis/delineation/typical_cycle.h"
-#include "record_analysis/delineation/typical_offsets.h"
 #include "record_analysis/landmarks/landmark_record.h"
 #include "record_analysis/lead_passes.h"
 #include "record_analysis/record_setup.h"
@@ -120,7 +120,7 @@ void FindTypicalCycle() {
 
 bool HasFewerCycles(int pass, int lead, float per_ten_seconds) {
   int accepted = 0;
-  for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) accepted += CycleRejected[lead][cycle] == kCycleAccepted;
+  for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) accepted += IsAcceptedIn(lead, cycle);
   return static_cast<float>(accepted) < per_ten_seconds * RecordTenSecondUnits;
 }
 

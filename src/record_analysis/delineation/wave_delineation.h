@@ -2,6 +2,10 @@
 
 namespace ecg {
 
+// This room finds the waves of the cycles. DelineateCycles (cycle_delineation.h) marks the cycles off and prepares the
+// signal; DelineateWaves sweeps over them. lead/ holds the work on one cycle in one lead, comparison/ what is learnt
+// from all cycles together.
+
 /// Finds the waves of every cycle in every lead, and what a typical cycle is like. DelineateCycles comes first.
 ///
 /// It sweeps over the cycles twice. In a sweep

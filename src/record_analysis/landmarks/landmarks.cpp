@@ -1,6 +1,6 @@
 #include "record_analysis/landmarks/landmarks.h"
 
-#include "record_analysis/delineation/cycle_polyline.h"
+#include "record_analysis/delineation/lead/cycle_polyline.h"
 #include "record_analysis/landmarks/landmark_routines.h"
 #include "record_analysis/landmarks/p_wave/p_wave.h"
 #include "record_analysis/landmarks/qrs_end.h"
@@ -9,8 +9,6 @@
 
 namespace ecg {
 namespace {
-
-bool IsAccepted(int lead, int cycle) { return CycleRejected[lead][cycle] == kCycleAccepted; }
 
 bool QrsHasHeight() {
   return LandmarkLevel[EcgParameter::kQ] != 0.0F || LandmarkLevel[EcgParameter::kR] != 0.0F ||
@@ -45,20 +43,20 @@ void ClearLandmarkRecord(int lead, int cycle) {
 
 bool DelineateLeftSide(int pass, int lead, int cycle) {
   ApproximatePolyline(lead, cycle, kLeftwards);
-  if (!IsAccepted(lead, cycle)) return false;
+  if (!IsAcceptedIn(lead, cycle)) return false;
   int vertex = 0;
   DelineateQrsWaves(vertex, lead, cycle);
-  if (!IsAccepted(lead, cycle)) return false;
+  if (!IsAcceptedIn(lead, cycle)) return false;
   DelineatePWaveAndQrsOnset(pass, lead, cycle, vertex);
-  return IsAccepted(lead, cycle);
+  return IsAcceptedIn(lead, cycle);
 }
 
 bool DelineateRightSide(int pass, int lead, int cycle) {
   ApproximatePolyline(lead, cycle, kRightwards);
-  if (!IsAccepted(lead, cycle)) return false;
+  if (!IsAcceptedIn(lead, cycle)) return false;
   int vertex = 0;
   DelineateQrsEnd(vertex, lead, cycle);
-  if (!IsAccepted(lead, cycle)) return false;
+  if (!IsAcceptedIn(lead, cycle)) return false;
   DelineateStT(vertex, pass, lead, cycle);
   if (QrsHasHeight()) return true;
   RejectCycle(lead, cycle);

@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "record_analysis/delineation/cycle_polyline.h"
+#include "record_analysis/delineation/lead/cycle_polyline.h"
 
 namespace ecg {
 

@@ -8,6 +8,7 @@
 #include "record_analysis/record_setup.h"
 #include "record_analysis/rhythm/conduction_block.h"
 #include "record_analysis/rhythm/extra_p_waves.h"
+#include "recording/record_signal.h"
 
 namespace ecg {
 namespace {
@@ -104,7 +105,7 @@ class CycleAgreement {
     // With a very long PQ, some leads take the cycle's own P wave for an extra one.
     const float pq = Dpq[pass_][cycle_];
     if (pq <= dpq0 + 0.2) return;
-    const int p_onset = CycleQrsOnset[pass_][cycle_] - RoundHalfEven(pq * 250.0F);
+    const int p_onset = CycleQrsOnset[pass_][cycle_] - RoundHalfEven(pq * kSamplesPerSecond);
     for (const int lead : LeadsOfPass(pass_)) {
       Integer& apex = CyclePWavePosition[lead][cycle_];
       if (std::abs(p_onset - apex) < 20) apex = 0;

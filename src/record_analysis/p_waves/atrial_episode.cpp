@@ -155,8 +155,7 @@ class AtrialEpisode {
       if (lead != kLeadII && lead != kLeadIII && lead != kLeadAvf) continue;
       leads += IsMostOfRun(CountAmong(cycles, [&](int cycle) {
         const PWave wave = PWaveOf(lead, cycle);
-        return CycleRejected[lead][cycle] == kCycleAccepted && wave.positive > wave.negative &&
-               wave.positive > least_height;
+        return IsAcceptedIn(lead, cycle) && wave.positive > wave.negative && wave.positive > least_height;
       }));
     }
     return leads >= (LeadCount <= 4 ? 1 : 2);

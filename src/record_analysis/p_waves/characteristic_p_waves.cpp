@@ -53,7 +53,7 @@ PVotes VotesFor(int pass, int cycle) {
   for (const int lead : LeadsOfPass(pass)) {
     const PWave wave = PWaveOf(lead, cycle);
     if (RecordedLeadCount >= 6 && !IsSafeFromTWave(pass, lead, cycle, wave.pq)) continue;
-    if (CycleRejected[lead][cycle] != kCycleAccepted) continue;
+    if (!IsAcceptedIn(lead, cycle)) continue;
     ++votes.leads;
     votes.size_sum += wave.size;
   }

@@ -20,7 +20,7 @@ using rhythm::CyclesOfRecord;
 
 /// PEvidence of a lead that can be used, else 0; never below 0.
 float UsableEvidence(int lead, int cycle, double least_size) {
-  if (CycleRejected[lead][cycle] != kCycleAccepted) return 0;
+  if (!IsAcceptedIn(lead, cycle)) return 0;
   return std::max(PEvidence(lead, cycle, least_size).value_or(0), 0.0F);
 }
 

@@ -81,7 +81,7 @@ void MeasureCharacteristicP(int pass, int lead, float pq_of_pair) {
   std::vector<int> like_pair;
   std::vector<int> plausible;
   for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {
-    if (CharacteristicCycleMarks[pass][cycle] <= 0 || CycleRejected[lead][cycle] != kCycleAccepted) continue;
+    if (CharacteristicCycleMarks[pass][cycle] <= 0 || !IsAcceptedIn(lead, cycle)) continue;
     const PWave wave = PWaveOf(lead, cycle);
     if (IsLikePair(pass, lead, cycle, pq_of_pair)) like_pair.push_back(cycle);
     if (wave.positive < kArtefactHeight && wave.negative < kArtefactHeight) plausible.push_back(cycle);

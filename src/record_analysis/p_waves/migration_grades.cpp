@@ -15,8 +15,7 @@ namespace ecg::p_waves {
 namespace {
 
 bool ShowsPWave(int pass, int lead, int cycle) {
-  return CycleRejected[lead][cycle] == kCycleAccepted &&
-         (!HasLargestTWaves(lead) || BothPqLieClearOfT(pass, lead, cycle));
+  return IsAcceptedIn(lead, cycle) && (!HasLargestTWaves(lead) || BothPqLieClearOfT(pass, lead, cycle));
 }
 
 // ---- Stable leads

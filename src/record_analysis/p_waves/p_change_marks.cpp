@@ -16,6 +16,7 @@
 #include "record_analysis/rhythm/conduction_block.h"
 #include "record_analysis/rhythm/extra_p_waves.h"
 #include "record_analysis/rhythm/tp_waves.h"
+#include "recording/record_signal.h"
 
 namespace ecg::p_waves {
 namespace {
@@ -28,7 +29,7 @@ constexpr double kSameHeight = 0.29;
 constexpr int kNearTWave = 40;
 
 /// Samples of an interval that PQ and QT take up.
-float PqAndQt() { return (dpq0 + RecordQt) * 250; }
+float PqAndQt() { return (dpq0 + RecordQt) * kSamplesPerSecond; }
 
 bool PWavesOfRecordLieNearT() {
   return RecordQt > 0 && RegularMeanRR > 0 && dpq0 > 0 && RegularMeanRR - RoundHalfEven(PqAndQt()) < kNearTWave;
@@ -40,7 +41,7 @@ float TallPOf(int pass, int lead) {
   for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {
     const PWave wave = PWaveOf(lead, cycle);
     const bool usable = (cycle > 1 || RRInterval[pass][0] > 160) && CycleType[pass][cycle] != kExcludedCycle &&
-                        CycleRejected[lead][cycle] == kCycleAccepted && CycleQrsOnset[pass][cycle] > 0;
+                        IsAcceptedIn(lead, cycle) && CycleQrsOnset[pass][cycle] > 0;
     const bool well_measured = wave.pq > 0 && wave.duration > 0 && std::fabs(Dpq[pass][cycle] - wave.pq) < 0.08 &&
                                HasTrustedDuration(wave.duration);
     if (usable && well_measured) heights.Add(wave.positive);
@@ -63,7 +64,7 @@ class PComparison {
 
   /// The PChange.
   int Mark() {
-    if (CycleRejected[lead_][cycle_] != kCycleAccepted || onset_ <= 100 || CycleType[pass_][cycle_] == kExcludedCycle) {
+    if (!IsAcceptedIn(lead_, cycle_) || onset_ <= 100 || CycleType[pass_][cycle_] == kExcludedCycle) {
       return PChange::kNone;
     }
     if ((wave_.pq == 0 || wave_.duration == 0) && wave_.size > kDistinctSize) return PChange::kPq;
@@ -99,7 +100,8 @@ class PComparison {
 
     const bool p_in_t_wave = CycleTAmplitude[lead_][cycle_ - 1] > 0.5F * tall_p_ ||
                              CycleTWaveMarkWeight[pass_][cycle_] > PAmplitudeSum * (1.0F / 3);
-    const bool t_ends_late = CycleQrsOnset[pass_][cycle_ - 1] + RecordQt * 250 < CycleTEnd[pass_][cycle_ - 1] - 10;
+    const bool t_ends_late =
+        CycleQrsOnset[pass_][cycle_ - 1] + RecordQt * kSamplesPerSecond < CycleTEnd[pass_][cycle_ - 1] - 10;
     return p_in_t_wave || t_ends_late;
   }
 
@@ -124,7 +126,7 @@ class PComparison {
 
   bool LiesOnMovingBaseline() const {
     const int p_onset = LandmarkOfCycle(Landmark::kPOnset);
-    const int start = p_onset > 0 ? p_onset : onset_ - RoundHalfEven(Dpq[pass_][cycle_] * 250);
+    const int start = p_onset > 0 ? p_onset : onset_ - RoundHalfEven(Dpq[pass_][cycle_] * kSamplesPerSecond);
     if (start > 0 && onset_ > start + 15 && std::fabs(Slope(start, onset_)) > 0.35) return true;
 
     if (const int t_end = EndOfTBefore(); t_end > 0) {
@@ -148,8 +150,9 @@ class PComparison {
   /// Where the P wave begins later than in the other leads, the delineation may have missed its first phase.
   void AddDeflectionsBeforeP() {
     const float longest_pq = std::max<float>({dpq0, Dpq[pass_][cycle_], PWaveOfResult(lead_).pq});
-    const int start = std::max(onset_ - RoundHalfEven(longest_pq * 250), 1);
-    const int stop = std::min(LandmarkOfCycle(Landmark::kQrsOnset) - RoundHalfEven(wave_.pq * 250) + 5, onset_);
+    const int start = std::max(onset_ - RoundHalfEven(longest_pq * kSamplesPerSecond), 1);
+    const int stop =
+        std::min(LandmarkOfCycle(Landmark::kQrsOnset) - RoundHalfEven(wave_.pq * kSamplesPerSecond) + 5, onset_);
     if (onset_ <= start) return;
     const float slope = Slope(start, onset_);
     if (std::fabs(slope) >= 0.075) return;

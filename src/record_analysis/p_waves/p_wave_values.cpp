@@ -5,6 +5,7 @@
 #include "record_analysis/measurement/qt_interval.h"
 #include "record_analysis/rhythm/rhythm_terms.h"
 #include "record_analysis/rhythm/tp_waves.h"
+#include "recording/record_signal.h"
 
 namespace ecg {
 namespace {
@@ -28,7 +29,7 @@ bool HasLargestTWaves(int lead) { return !rhythm::ShowsAtria(lead) && lead != kL
 
 bool LiesClearOfTWave(int pass, int cycle, float pq) {
   constexpr int kMargin = 60;
-  return RRInterval[pass][cycle - 1] - ExpectedQt - kMargin > pq * 250;
+  return RRInterval[pass][cycle - 1] - ExpectedQt - kMargin > pq * kSamplesPerSecond;
 }
 
 bool IsSafeFromTWave(int pass, int lead, int cycle, float pq) {

@@ -12,6 +12,7 @@
 #include "record_analysis/record_setup.h"
 #include "record_analysis/rhythm/rhythm_terms.h"
 #include "record_analysis/rhythm/tp_waves.h"
+#include "recording/record_signal.h"
 
 namespace ecg {
 namespace {
@@ -73,7 +74,8 @@ void PlacePWaves(int pass) {
   auto& positions = CyclePPosition[pass];
   for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {
     if (wes[pass][cycle] > 6 * LeadSumLimit && CycleQrsOnset[pass][cycle] > 0) {
-      positions[cycle] = CycleQrsOnset[pass][cycle] - RoundHalfEven(Dpq[pass][cycle] * 250) + kBehindOnset;
+      positions[cycle] =
+          CycleQrsOnset[pass][cycle] - RoundHalfEven(Dpq[pass][cycle] * kSamplesPerSecond) + kBehindOnset;
     } else if (CyclePoint[Landmark::kPOnset][pass][cycle] > 0) {
       positions[cycle] = CyclePoint[Landmark::kPOnset][pass][cycle] + kBehindOnset;
     }

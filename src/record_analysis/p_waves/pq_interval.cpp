@@ -16,6 +16,7 @@
 #include "record_analysis/rhythm/extra_p_waves.h"
 #include "record_analysis/rhythm/rhythm_terms.h"
 #include "recording/ecg_result.h"
+#include "recording/record_signal.h"
 
 namespace ecg {
 namespace {
@@ -119,8 +120,7 @@ void ReestimateCyclePq(int pass, int cycle, const LeadChoice& chosen) {
 }
 
 bool CanConfirmPq(int pass, int lead, int cycle) {
-  return lead != kLeadAvr && CycleRejected[lead][cycle] == kCycleAccepted &&
-         IsSafeFromTWave(pass, lead, cycle, PWaveOf(lead, cycle).pq);
+  return lead != kLeadAvr && IsAcceptedIn(lead, cycle) && IsSafeFromTWave(pass, lead, cycle, PWaveOf(lead, cycle).pq);
 }
 
 /// A wave that is unlike the characteristic one counts for little, however large it is.
@@ -211,8 +211,8 @@ void MeasurePqRange() {
   PqMin = range.lowest;
   PqMax = range.highest;
   if (range.InnerRange() > 0.04) {
-    EcgResult.Parameters[kRecordRow][EcgParameter::kShortestPq] = range.second_lowest;
-    EcgResult.Parameters[kRecordRow][EcgParameter::kLongestPq] = range.second_highest;
+    ResultValue(EcgParameter::kShortestPq) = range.second_lowest;
+    ResultValue(EcgParameter::kLongestPq) = range.second_highest;
   }
 }
 
@@ -289,7 +289,7 @@ bool DropWeakPq(int confirming) {
 
 /// A wave that far before the QRS complex rather belongs to the cycle before.
 bool IsTooLongForInterval() {
-  if (dpq0 * 250 <= 0.5 * RecordMeanRR) return false;
+  if (dpq0 * kSamplesPerSecond <= 0.5 * RecordMeanRR) return false;
   return (dpq0 > 0.24 && RecordMeanRR * kSecondsPerSample - dpq0 < 0.25) || dpq0 > 0.5;
 }
 

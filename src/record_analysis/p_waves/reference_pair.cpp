@@ -25,9 +25,7 @@ float WeighByPq(float score, float difference) {
   return difference <= 0.02 ? static_cast<float>(score * (1.4 - 20 * difference)) : score / (50 * difference);
 }
 
-bool ShowsPq(int lead, int cycle) {
-  return CycleRejected[lead][cycle] == kCycleAccepted && PWaveOf(lead, cycle).pq > 0;
-}
+bool ShowsPq(int lead, int cycle) { return IsAcceptedIn(lead, cycle) && PWaveOf(lead, cycle).pq > 0; }
 
 class ReferencePairSearch {
  public:
@@ -83,7 +81,7 @@ class ReferencePairSearch {
     const int last_lead = LeadOfPass(pass_, LeadCount);
     for (int third = 1; third <= Cikl[pass_]; ++third) {
       if (third == pair.first || third == pair.second || !TakesPart(third)) continue;
-      if (CycleRejected[last_lead][third] != kCycleAccepted) continue;
+      if (!IsAcceptedIn(last_lead, third)) continue;
       for (const int lead : LeadsOfPass(pass_)) {
         if (ShowsPq(lead, third)) score += LikenessOfThird(lead, pair, third);
       }

@@ -27,8 +27,7 @@ struct PairLikeness {
 PairLikeness LikenessOf(int pass, int first_cycle, int second_cycle) {
   PairLikeness likeness;
   for (const int lead : LeadsOfPass(pass)) {
-    if (lead == kLeadAvr || CycleRejected[lead][first_cycle] != kCycleAccepted ||
-        CycleRejected[lead][second_cycle] != kCycleAccepted) {
+    if (lead == kLeadAvr || !IsAcceptedIn(lead, first_cycle) || !IsAcceptedIn(lead, second_cycle)) {
       continue;
     }
     const PWave first = PWaveOf(lead, first_cycle);
@@ -71,7 +70,7 @@ struct ClearP {
 std::vector<ClearP> ClearPWavesOf(int pass, int cycle) {
   std::vector<ClearP> waves;
   for (const int lead : LeadsOfPass(pass)) {
-    if (CycleRejected[lead][cycle] != kCycleAccepted || !IsSafeFromTWave(pass, lead, cycle, Dpq[pass][cycle])) continue;
+    if (!IsAcceptedIn(lead, cycle) || !IsSafeFromTWave(pass, lead, cycle, Dpq[pass][cycle])) continue;
     const PWave wave = PWaveOf(lead, cycle);
     const double noise = PWaveNoise(lead);
     const bool measured = wave.size > 0.3 && wave.size > noise && wave.pq > 0.05 && wave.duration > 0.04;
@@ -129,7 +128,7 @@ void AverageHeights(int lead, const std::vector<int>& pair) {
   float negative = 0;
   int count = 0;
   for (const int cycle : pair) {
-    if (CycleRejected[lead][cycle] != kCycleAccepted) continue;
+    if (!IsAcceptedIn(lead, cycle)) continue;
     positive += PWaveOf(lead, cycle).positive;
     negative += PWaveOf(lead, cycle).negative;
     ++count;

@@ -25,7 +25,7 @@ struct WaveBehindT {
 std::vector<WaveBehindT> WavesBehindT(int pass, int lead) {
   std::vector<WaveBehindT> waves;
   for (int cycle = 2; cycle <= Cikl[pass]; ++cycle) {
-    if (CycleType[pass][cycle] >= kExcludedCycle || CycleRejected[lead][cycle] != kCycleAccepted) continue;
+    if (CycleType[pass][cycle] >= kExcludedCycle || !IsAcceptedIn(lead, cycle)) continue;
     const int t_end = CycleTEnd[pass][cycle - 1];
     const int interval = RRInterval[pass][cycle - 1];
     const WaveBehindT wave{

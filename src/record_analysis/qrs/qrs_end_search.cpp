@@ -15,7 +15,7 @@ class EndSearch {
     }
     points_.end = signal_[i_] - signal_[points_.r_bottom] >= 5 ? i_ : points_.r_bottom;
     if (!GoToNextTop()) return;
-    while (LateWaveBegins() && TakeLateWave()) {
+    while (EndAtTopOfLateWave() && TakeLateWave()) {
     }
   }
 
@@ -29,10 +29,7 @@ class EndSearch {
     const int level = after(0);
     const int last = signal_.last;
     if (i_ + 1 > last || after(1) > level_) return false;
-    if (i_ == points_.r_bottom && (after(1) > level || after(2) > level) &&
-        (after(3) > level + 3 || after(4) > level + 4)) {
-      return Ahead(1);
-    }
+    if (i_ == points_.r_bottom && RiseBegins()) return Ahead(1);
     if (after(1) > level + 2) return Ahead(1);
     if (i_ + 2 > last || after(2) > level_) return false;
     if (after(2) > level + 5) return Ahead(2);
@@ -42,6 +39,22 @@ class EndSearch {
     if (after(4) > level + 5) return Ahead(4);
     if (i_ + 6 > last) return false;
     if (after(5) > level + 7) return Ahead(5);
+    return StepUpOverNotch();
+  }
+
+  /// The bottom of S is round: a slight rise will do there when a clear one follows.
+  bool RiseBegins() const {
+    const auto after = signal_.After(i_);
+    const int level = after(0);
+    return (after(1) > level || after(2) > level) && (after(3) > level + 3 || after(4) > level + 4);
+  }
+
+  /// The rise halts for 20 ms. That is only a notch or a slur when it goes on steeply behind it.
+  bool StepUpOverNotch() {
+    const bool behind_late_wave = points_.late_peak > 0;
+    const auto after = signal_.After(i_);
+    const int level = after(0);
+    const int last = signal_.last;
     if (i_ + 11 > last || after(10) > level_) return false;
     if (after(10) > level + 10 && after(10) > after(5) + 7) return Ahead(5);
     if (after(7) > after(3) + 5) return Ahead(3);
@@ -86,8 +99,9 @@ class EndSearch {
     return true;
   }
 
-  /// Whether the signal falls from here on: then this is the top of a late wave, and the end for the time being.
-  bool LateWaveBegins() {
+  /// When the signal falls from here on, this is the top of a late wave, and becomes the end for the time being. False
+  /// when it doesn't.
+  bool EndAtTopOfLateWave() {
     const int limit = signal_[i_] - 2;
     int near_top = i_;
     for (int k = i_ + 1; k <= i_ + 4; ++k) {
@@ -124,11 +138,12 @@ class EndSearch {
     return true;
   }
 
+  /// One step down from the top of a late wave. Once it is back near the isoline, the fall is only followed within
+  /// about 50 ms of the top.
   bool StepDownLateWave(int top) {
     const auto after = signal_.After(i_);
     const int level = after(0);
     const int last = signal_.last;
-    const int onset_level = signal_[points_.onset];
     if (i_ + 2 > last || (i_ > top + 12 && level < level_)) return false;
     if (after(1) <= level - 1) return Ahead(1);
     if (after(2) <= level - 2) return Ahead(2);
@@ -136,10 +151,16 @@ class EndSearch {
     if (after(3) <= level - 3) return Ahead(3);
     if (after(4) <= level - 4) return Ahead(4);
     if (after(6) <= level - 5) return Ahead(4);
-    if (i_ + 11 > last || after(10) < level_ - 10 || after(10) < onset_level - 10) return false;
+
+    // The fall halts. It is followed over a notch, but not to far below the isoline or the onset of the complex.
+    const int onset_level = signal_[points_.onset];
+    const auto too_deep = [&](int distance) {
+      return after(distance) < level_ - 10 || after(distance) < onset_level - 10;
+    };
+    if (i_ + 11 > last || too_deep(10)) return false;
     if (after(10) < level - 10 || after(10) < after(5) - 7) return Ahead(5);
     if (after(7) < after(3) - 5) return Ahead(3);
-    if (i_ + 16 > last || after(15) < level_ - 10 || after(15) < onset_level - 10) return false;
+    if (i_ + 16 > last || too_deep(15)) return false;
     if (after(15) < level - 20 || after(15) < after(10) - 20) return Ahead(10);
     return false;
   }

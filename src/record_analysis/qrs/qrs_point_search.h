@@ -6,6 +6,11 @@
 
 namespace ecg {
 
+// This room measures a QRS complex whose place is known. The search here finds its points in one lead
+// (qrs_search_steps.h). The leads together give the bounds of the complex (common_qrs_bounds.h), and before these each
+// lead has its isoline (isoline.h). Knowing both, the leads are searched again (qrs_reexamination.h). The results are
+// QrsPointTable, the common bounds and the isolines of the cycle.
+
 /// The points of the QRS complex that FindQrsPoints found last, numbered as in QrsPointTable; 0 = none. Without a
 /// complex all are 0.
 RECORDED(Table<Integer, 1, 9>) QrsSearchPoints;

@@ -42,7 +42,9 @@ class PrecedingWaves {
     const int rise = signal_[onset] - signal_[start];
     const int descent = signal_[onset] - signal_[foot];
     const bool is_wide = foot - start >= 18 && (3 * (foot - onset) > onset - start || onset - start < 20);
-    if (is_wide && rise > 0.4 * descent && descent < 0.35 * swings_.r.amplitude && descent < 50) {
+    const bool rose_before = rise > 0.4 * descent;
+    const bool is_shallow = descent < 0.35 * swings_.r.amplitude && descent < 50;
+    if (is_wide && rose_before && is_shallow) {
       points_.onset = foot;
       points_.foot = 0;
     }

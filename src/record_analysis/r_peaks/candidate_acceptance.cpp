@@ -153,6 +153,7 @@ class CandidateJudgement {
     return peak_distance_ < 50 ? Verdict::kReplacesPrevious : Verdict::kAccepted;
   }
 
+  /// A T wave is blunt, and lower or wider than the complex before it.
   bool LooksLikeTWave() const {
     const int width = new_.Width();
     const int swing = new_.swing;
@@ -219,18 +220,20 @@ class CandidateJudgement {
     return Verdict::kOpen;
   }
 
+  /// At a slow rate the T wave comes later: up to 400 ms behind the previous peak a widened wave is taken for it, up to
+  /// 500 ms only a very wide and low one.
   Verdict RejectTWave() {
     const int width = new_.Width();
     const int swing = new_.swing;
     const bool smaller = SmallerThanPrevious(1 / 1.3);
-    if (peak_distance_ < 125 && width > 2 * previous_.width && width > 50 && swing < 100 && smaller) {
-      return Verdict::kRejected;
-    }
+    const bool very_wide = width > 2 * previous_.width && width > 50;
+    const bool low = swing < 100 && smaller;
+    if (peak_distance_ < 125 && very_wide && low) return Verdict::kRejected;
     if (peak_distance_ >= 100) return Verdict::kOpen;
     if (new_.baseline_step == BaselineStep::kStrong) return Verdict::kRejected;
-    if (width > 1.5 * previous_.width && ((width > 38 && swing < 200) || (width > 25 && smaller))) {
-      return Verdict::kRejected;
-    }
+    const bool widened = width > 1.5 * previous_.width;
+    const bool wide_for_its_height = (width > 38 && swing < 200) || (width > 25 && smaller);
+    if (widened && wide_for_its_height) return Verdict::kRejected;
     const bool rather_flat = new_.steepness < 1.0 / 3 * previous_.swing && new_.baseline_step != BaselineStep::kNone;
     return RejectIf(one_lead_ && (SmallerThanPrevious(1.0 / 3) || rather_flat));
   }

@@ -139,11 +139,13 @@ class CandidateShaping : private QrsCandidate {
     return onset > first_sample && (!previous_.found_now || onset > previous_.end || onset >= peak - 10);
   }
 
+  /// One step back down the upstroke of R, 0 = this is its foot. The wider the step, the more it has to descend.
   int StepBackToFoot(int recovered) const {
     if (Fall(onset, onset - 1) > 2) return 1;
     if (Fall(onset, onset - 2) > 3) return 2;
     if (Fall(onset, onset - 3) > 6) return 3;
     if (Fall(onset, onset - 5) > 7) return 5;
+    // The upstroke halts. That is only a notch or a slur when it is steep again 40 or 60 ms back.
     if (onset > 10 && Fall(onset, onset - 10) > 10 && Fall(onset - 5, onset - 10) > 7) return 5;
     if (onset > 15 && Fall(onset, onset - 15) > 5 &&
         (Fall(onset - 10, onset - 15) > 10 || Fall(onset - 5, onset - 15) > 12)) {

@@ -62,6 +62,8 @@ int StepToEnd(int position, int onset) {
   const int end = position;
   if (const int step = StepUp(end)) return step;
 
+  // The rise of S halts. Look 20, 40 and 60 ms ahead: it was only a notch when the signal rises steeply there and is
+  // not yet above the onset. What climbs higher is the ST segment or the T wave.
   if (end > AnalysisLimit - 6 || Rise(onset, end + 5) > 10) return 0;
   if (Rise(end, end + 5) > 6) return 5;
 

@@ -50,10 +50,22 @@ class SingleLeadCandidates {
   }
 
   bool IsBeat(int k) const {
+    return KeepsDistance(k) && HasQrsForm(k) && StandsOutFromBaseline(k) && !IsSmallWaveBetweenBeats(k);
+  }
+
+  /// Of two candidates close together either may be a T wave or noise.
+  bool KeepsDistance(int k) const {
+    return CandidateIntervals[k] > shortest_interval_ && CandidateIntervals[k + 1] > shortest_interval_;
+  }
+
+  bool HasQrsForm(int k) const {
+    const bool has_r_or_s = RAmplitude[lead_][k] > 14 || SAmplitude[lead_][k] > 14;
+    return has_r_or_s && IsSteep(k) && !IsBaselineStep(k);
+  }
+
+  bool StandsOutFromBaseline(int k) const {
     const int swing = QrsAmplitude[lead_][k];
-    return CandidateIntervals[k] > shortest_interval_ && CandidateIntervals[k + 1] > shortest_interval_ &&
-           (RAmplitude[lead_][k] > 14 || SAmplitude[lead_][k] > 14) && IsSteep(k) && !IsBaselineStep(k) &&
-           HasQuietBaseline(k) && 3 * swing >= CycleNoise[k] && !IsSmallWaveBetweenBeats(k);
+    return HasQuietBaseline(k) && 3 * swing >= CycleNoise[k];
   }
 
   bool IsSteep(int k) const {

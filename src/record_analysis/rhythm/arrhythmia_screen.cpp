@@ -1,4 +1,5 @@
 #include "base/rounding.h"
+#include "base/value_sum.h"
 #include "record_analysis/cycles/record_heart_rates.h"
 #include "record_analysis/p_waves/pacemaker_migration.h"
 #include "record_analysis/rhythm/rhythm_phases.h"
@@ -34,7 +35,7 @@ Cycle StartOfShortening(Cycle cycle) {
 }
 
 bool EndsWenckebachPeriod(Cycle cycle) {
-  if (cycle.number < 4 || !IsAnyOf(cycle.Type(), {kOrdinaryCycle, kPrematureCycle}) || cycle.In(Mig10) > 0)
+  if (cycle.number < 4 || !IsAmong(cycle.Type(), {kOrdinaryCycle, kPrematureCycle}) || cycle.In(Mig10) > 0)
     return false;
   if (!cycle.HasEarlyPattern() || !cycle.Next().HasLatePattern()) return false;
 
@@ -59,16 +60,6 @@ void FindWenckebachPeriods() {
 }
 
 // ---- The intervals of the ordinary cycles
-
-struct IntervalSum {
-  int sum = 0;
-  int count = 0;
-
-  void Add(int interval) {
-    sum += interval;
-    ++count;
-  }
-};
 
 /// One look at the intervals with the cycle types as they are. It sets IrregularRRFlag and the mean intervals.
 class IntervalSurvey {
@@ -121,37 +112,36 @@ class IntervalSurvey {
     for (const Cycle cycle : CyclesOfRecord(kWithPrevious)) {
       const int previous = cycle.Previous().Type();
       const int interval = cycle.RRBefore();
-      if (IsAnyOf(previous, {kOrdinaryCycle, kExcludedCycle})) longest_ = std::max(longest_, interval);
+      if (IsAmong(previous, {kOrdinaryCycle, kExcludedCycle})) longest_ = std::max(longest_, interval);
 
       const bool on_time = cycle.IsOrdinary() || IsConductionChange(cycle.Type());
-      const bool disturbed = IsAnyOf(previous, {kPrematureCycle, kExcludedCycle, kOtherFormCycle, kAberrantCycle});
+      const bool disturbed = IsAmong(previous, {kPrematureCycle, kExcludedCycle, kOtherFormCycle, kAberrantCycle});
       if (on_time && !disturbed && (shortest_ == 0 || interval < shortest_)) shortest_ = interval;
     }
   }
 
   void SurveyPasses() {
-    IntervalSum record;
+    ValueSum record;
     for (int pass = 1; pass <= PassCount; ++pass) {
-      const IntervalSum pairs = CountIrregularSteps(pass);
+      const ValueSum pairs = CountIrregularSteps(pass);
       if (2 * counts_.ordinary < counts_.ectopic) {
         score_ = 1;
         IrregularRRFlag = 1;
       }
       if (counts_.ectopic > 0 && pairs.count > RecordTenSecondUnits) {
-        PassMeanRR[pass] = RoundedMean(pairs.sum, pairs.count);
-        record.sum += pairs.sum;
-        record.count += pairs.count;
+        PassMeanRR[pass] = pairs.Mean();
+        record.Add(pairs);
       }
     }
     if (record.count > 2 * RecordTenSecondUnits && 4 * record.count > Cikl[1] + Cikl[2]) {
-      RecordMeanRR = RoundedMean(record.sum, record.count);
+      RecordMeanRR = record.Mean();
       RecordHeartRate = RatePerMinute(RecordMeanRR);
     }
   }
 
   /// Returns the intervals between ordinary cycles, without the pauses.
-  IntervalSum CountIrregularSteps(int pass) {
-    IntervalSum pairs;
+  ValueSum CountIrregularSteps(int pass) {
+    ValueSum pairs;
     for (const Cycle cycle : CyclesOfPass(pass, kWithBothNeighbours)) {
       if (!cycle.IsOrdinary()) continue;
       ++counts_.ordinary;
@@ -186,7 +176,7 @@ class IntervalSurvey {
   /// With hardly two ordinary cycles in a row, every interval before an ordinary cycle has to do.
   void MakeDoWithoutExtremes() {
     for (int pass = 1; pass <= PassCount; ++pass) {
-      IntervalSum pairs;
+      ValueSum pairs;
       for (const Cycle cycle : CyclesOfPass(pass, kWithBothNeighbours)) {
         if (!cycle.IsOrdinary()) continue;
         if (cycle.Previous().IsOrdinary()) pairs.Add(cycle.RRBefore());
@@ -195,7 +185,7 @@ class IntervalSurvey {
         shortest_ = std::min(shortest_, cycle.RRBefore());
       }
       if (counts_.ectopic > RecordTenSecondUnits && pairs.count > RecordTenSecondUnits) {
-        PassMeanRR[pass] = RoundedMean(pairs.sum, pairs.count);
+        PassMeanRR[pass] = pairs.Mean();
       }
     }
   }
@@ -255,7 +245,7 @@ void CorrectFastRate() {
   if (RecordHeartRate <= 90) return;
 
   int late = 0;
-  IntervalSum late_with_usual_p;
+  ValueSum late_with_usual_p;
   int others = 0;
   int others_with_changed_p = 0;
   for (const Cycle cycle : CyclesOfRecord()) {
@@ -275,7 +265,7 @@ void CorrectFastRate() {
     return;
   }
 
-  RecordMeanRR = RoundedMean(late_with_usual_p.sum, late_with_usual_p.count);
+  RecordMeanRR = late_with_usual_p.Mean();
   RecordHeartRate = RatePerMinute(RecordMeanRR);
   for (const Cycle cycle : CyclesOfRecord()) {
     if (!cycle.IsOrdinary() || cycle.RRBefore() >= 0.8 * RecordMeanRR) continue;

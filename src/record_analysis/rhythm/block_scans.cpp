@@ -10,6 +10,7 @@
 #include "record_analysis/rhythm/extra_p_waves.h"
 #include "record_analysis/rhythm/rhythm_phases.h"
 #include "record_analysis/rhythm/rhythm_terms.h"
+#include "recording/record_signal.h"
 #include "recording/working_files.h"
 
 namespace ecg::rhythm {
@@ -71,7 +72,7 @@ void ScanSlowRecord() {
   int blocked = 0;
   for (int pass = 1; pass <= PassCount; ++pass) blocked += CountBlockedCycles(pass);
   const bool lone_p_waves = blocked > 2 * RecordTenSecondUnits || dpq0 > 0.5;
-  if (!lone_p_waves || dpq0 * 250.0 >= 0.65 * RecordMeanRR) return;
+  if (!lone_p_waves || dpq0 * double{kSamplesPerSecond} >= 0.65 * RecordMeanRR) return;
 
   if (IrregularRRFlag == 0) {
     Raise(IzmPq >= PqChange::kLengthening ? RhythmFinding::kCompleteAvBlock : RhythmFinding::kMobitz2);

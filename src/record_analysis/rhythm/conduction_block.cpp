@@ -8,6 +8,7 @@
 #include "record_analysis/rhythm/extra_p_waves.h"
 #include "record_analysis/rhythm/rhythm_terms.h"
 #include "record_analysis/rhythm/tp_waves.h"
+#include "recording/record_signal.h"
 
 namespace ecg {
 namespace {
@@ -124,7 +125,7 @@ int FindLonePWave(Cycle cycle) {
   if (cycle.In(CycleExtraPWave) > 0) return cycle.In(CycleExtraPWave);
   // No impulse takes that long to reach the ventricles.
   const bool far_ahead = HasClearP(cycle) && cycle.In(Dpq) > 0.6 && cycle.In(CycleQrsOnset) > 0;
-  return far_ahead ? cycle.In(CycleQrsOnset) - RoundHalfEven(cycle.In(Dpq) * 250) : 0;
+  return far_ahead ? cycle.In(CycleQrsOnset) - RoundHalfEven(cycle.In(Dpq) * kSamplesPerSecond) : 0;
 }
 
 /// An early P wave finds the ventricles still busy, which is no fault of the conduction.
@@ -154,17 +155,21 @@ bool IsDoubleInterval(Cycle cycle) {
   const int pause = cycle.RRBefore();
   const int before = cycle.Previous().RRBefore();
   const int after = cycle.RRAfter();
-  if (pause > 1.98 * mean || (cycle.number > 2 && pause > 1.98 * before && cycle.Previous().IsOrdinary())) return true;
+  if (pause > 1.98 * mean) return true;
+  const bool doubles_previous = cycle.number > 2 && pause > 1.98 * before && cycle.Previous().IsOrdinary();
+  if (doubles_previous) return true;
 
+  // A pause a little short of double must stand out on both sides, unless a second pause follows it.
   const auto exceeds = [&](double of_mean, double of_before, double of_after) {
-    return pause > of_mean * mean && (cycle.number <= 2 || pause > of_before * before) &&
-           (cycle.IsLast() || pause > of_after * after || after > 1.85 * mean);
+    const bool exceeds_before = cycle.number <= 2 || pause > of_before * before;
+    const bool exceeds_after = cycle.IsLast() || pause > of_after * after || after > 1.85 * mean;
+    return pause > of_mean * mean && exceeds_before && exceeds_after;
   };
   return exceeds(1.87, 1.85, 1.77) || exceeds(1.85, 1.95, 1.95);
 }
 
 bool FollowsSinoatrialBlock(Cycle cycle) {
-  return !cycle.IsFirst() && IsAnyOf(cycle.Previous().Type(), {kOrdinaryCycle, kExcludedCycle}) &&
+  return !cycle.IsFirst() && IsAmong(cycle.Previous().Type(), {kOrdinaryCycle, kExcludedCycle}) &&
          !IsPartOfSlowing(cycle) && IsDoubleInterval(cycle);
 }
 

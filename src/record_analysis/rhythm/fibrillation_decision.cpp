@@ -8,6 +8,7 @@
 #include "record_analysis/rhythm/rhythm_phases.h"
 #include "record_analysis/rhythm/rhythm_terms.h"
 #include "record_analysis/rhythm/tp_waves.h"
+#include "recording/record_signal.h"
 #include "recording/working_files.h"
 
 namespace ecg::rhythm {
@@ -21,7 +22,7 @@ constexpr int kFaintWaves = 6;
 /// Longest minus shortest interval, as the extremes of the heart rate give them.
 std::optional<int> IntervalSpread() {
   if (LowestHeartRate < 1 || HighestHeartRate < 1) return std::nullopt;
-  return RoundHalfEven(15'000.0 / LowestHeartRate) - RoundHalfEven(15'000.0 / HighestHeartRate);
+  return RoundHalfEven(kSamplesPerMinute / LowestHeartRate) - RoundHalfEven(kSamplesPerMinute / HighestHeartRate);
 }
 
 /// Weighs the evidence of the cycles. The more the record as a whole looks like fibrillation (irregular intervals, no
@@ -90,9 +91,9 @@ class FibrillationDecision {
   bool SingleLeadDenies() const {
     const int noise = SingleLeadNoise();
     const bool sinus_prevails = waves_ == 0 && 1.5F * score_ < sinus_score_ && cycles_ < sinus_cycles_;
-    if (!irregular_ && noise >= 5) {
-      if ((wave_cycles_ == 0 && sinus_prevails) || noise > 40 || (noise > 30 && score_ < 3)) return true;
-    }
+    const bool regular_and_noisy = !irregular_ && noise >= 5;
+    const bool drowned_in_noise = noise > 40 || (noise > 30 && score_ < 3);
+    if (regular_and_noisy && ((wave_cycles_ == 0 && sinus_prevails) || drowned_in_noise)) return true;
     if (steady_leads_ > 0 && wave_cycles_ < SteadyWeight() && waves_ == 0) return true;
     const bool sinus_is_strong = sinus_score_ > 3 && sinus_score_ > 2 * score_;
     return wave_cycles_ <= SteadyWeight() && sinus_prevails && (!irregular_ || sinus_is_strong);
@@ -122,12 +123,15 @@ class FibrillationDecision {
     if (score_ <= 0) return false;
     const bool waves_outweigh = wave_cycles_ >= SteadyWeight();
     const bool many_waves = (waves_outweigh && wave_cycles_ >= 2 * units_) || HasFlutterWaves();
-    return (score_ >= 1.25F * sinus_score_ && cycles_ >= 0.4 * sinus_cycles_) ||
-           (score_ > 1.15 * sinus_score_ && cycles_ > 0.5F * sinus_cycles_) ||
-           (score_ > sinus_score_ && cycles_ > 0.6 * sinus_cycles_) ||
-           (score_ >= 0.75F * sinus_score_ && (cycles_ > sinus_cycles_ || many_waves)) ||
-           (score_ >= 0.5F * sinus_score_ && cycles_ >= 0.75F * sinus_cycles_ && waves_outweigh && irregular_) ||
-           (LeadCount == 1 && steady_leads_ == 0 && 1.5F * score_ > sinus_score_ && cycles_ >= sinus_cycles_);
+    const bool score_prevails = (score_ >= 1.25F * sinus_score_ && cycles_ >= 0.4 * sinus_cycles_) ||
+                                (score_ > 1.15 * sinus_score_ && cycles_ > 0.5F * sinus_cycles_) ||
+                                (score_ > sinus_score_ && cycles_ > 0.6 * sinus_cycles_);
+    const bool nearly_equal_and_backed = score_ >= 0.75F * sinus_score_ && (cycles_ > sinus_cycles_ || many_waves);
+    const bool half_the_score = score_ >= 0.5F * sinus_score_ && cycles_ >= 0.75F * sinus_cycles_;
+    if (score_prevails || nearly_equal_and_backed || (half_the_score && waves_outweigh && irregular_)) return true;
+
+    const bool single_lead_without_p = LeadCount == 1 && steady_leads_ == 0;
+    return single_lead_without_p && 1.5F * score_ > sinus_score_ && cycles_ >= sinus_cycles_;
   }
 
   // ---- Other causes of changing or missing P waves

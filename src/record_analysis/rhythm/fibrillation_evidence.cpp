@@ -65,7 +65,7 @@ class LeadWitness {
   bool IsHeard() const {
     return (ShowsAtria(lead_) || wave_code_ == 0) && cycle_.In(CycleRejected, lead_) == kCycleAccepted;
   }
-  bool ShowsWaves() const { return IsAnyOf(wave_code_, {WaveCode::kMarkedWaves, WaveCode::kIrregularLargeWaves}); }
+  bool ShowsWaves() const { return IsAmong(wave_code_, {WaveCode::kMarkedWaves, WaveCode::kIrregularLargeWaves}); }
 
   void MarkChange() const {
     Integer& mark = cycle_.In(PChangeMarks, lead_);
@@ -96,7 +96,7 @@ class LeadWitness {
  private:
   int Mark() const { return cycle_.In(PChangeMarks, lead_); }
   bool IsChanged() const { return PChange::IsOfHeight(Mark()); }
-  bool HasFaintWaves() const { return IsAnyOf(wave_code_, {WaveCode::kSmallWaves, WaveCode::kRegularLargeWaves}); }
+  bool HasFaintWaves() const { return IsAmong(wave_code_, {WaveCode::kSmallWaves, WaveCode::kRegularLargeWaves}); }
   float UsualPq() const { return CycleParameters[lead_][kRepresentativeCycle][EcgParameter::kPq]; }
   float OffPq(float pq) const { return std::fabs(pq_ - pq); }
   int GapBehindT() const {
@@ -153,20 +153,20 @@ class LeadWitness {
       const bool lone_p_wave = cycle_.In(CyclePWavePosition, lead_) == 0 && GapBehindT() > 120 && cycle_pq > 0 &&
                                pq_ > 0 && OffPq(cycle_pq) < 0.1;
       if (lone_p_wave) return -1;
-      if (IsAnyOf(Mark(), {PChange::kSmaller, PChange::kTaller}) && LeadCount > 1) return 1;
+      if (IsAmong(Mark(), {PChange::kSmaller, PChange::kTaller}) && LeadCount > 1) return 1;
       if (Mark() != PChange::kSmaller) return OffPq(dpq0) <= 0.05 && LeadCount <= 1 ? 0 : 3;
     }
 
     if (cycle_pq == 0 && pq_ == 0) return 1;
     const bool missing_behind_long_interval = (rr_class_ > 3 && height_ < 0.4) || (rr_class_ > 1 && height_ < 0.25);
     if (missing_behind_long_interval) return 2;
-    if (IsAnyOf(Mark(), {PChange::kUnusable, PChange::kPq}) && LeadCount > 1 && IsUncharacteristic()) return 0;
+    if (IsAmong(Mark(), {PChange::kUnusable, PChange::kPq}) && LeadCount > 1 && IsUncharacteristic()) return 0;
 
     const bool faint = height_ <= 0.25 || (height_ < 0.3 && height_ - swing_ < 0.15);
     if (faint) return pq_ > 0 && (pq_ - dpq0 > 0.04 || dpq0 - pq_ > 0.05) ? 1 : 0;
 
     const bool clear =
-        IsAnyOf(Mark(), {PChange::kNone, PChange::kPq}) && (positive_.cycle >= 0.3 || negative_.cycle >= 0.5);
+        IsAmong(Mark(), {PChange::kNone, PChange::kPq}) && (positive_.cycle >= 0.3 || negative_.cycle >= 0.5);
     const bool enough_for_one_lead = LeadCount == 1 && (positive_.cycle >= 0.2 || height_ >= 0.4);
     return cycle_.Position(lead_, Landmark::kPOnset) > 0 && (clear || enough_for_one_lead) ? -1 : 0;
   }

@@ -13,7 +13,7 @@ using namespace rhythm;
 
 // Ectopic beats disturb the intervals around them. Where no P wave leads the beats anyway, they count like the others.
 
-bool IsSupraventricular(int type) { return IsAnyOf(type, {kPrematureCycle, kMigrationCycle, kAberrantCycle}); }
+bool IsSupraventricular(int type) { return IsAmong(type, {kPrematureCycle, kMigrationCycle, kAberrantCycle}); }
 
 /// Cycles of another form whose intervals vary aren't tied to the beat before them, as extrasystoles would be.
 bool CountsDespiteOtherForm(int type) {
@@ -23,7 +23,7 @@ bool CountsDespiteOtherForm(int type) {
 }
 
 bool MayStartLongestInterval(int type) {
-  return IsAnyOf(type, {kOrdinaryCycle, kExcludedCycle}) || CountsDespiteOtherForm(type) ||
+  return IsAmong(type, {kOrdinaryCycle, kExcludedCycle}) || CountsDespiteOtherForm(type) ||
          (BeatsFollowNoPWave() && (IsSupraventricular(type) || IsConductionChange(type)));
 }
 
@@ -99,7 +99,7 @@ bool HasWaveHalfwayToNextP(Cycle cycle, int lead) {
 bool ShowsTwoToOneFlutter() {
   for (int pass = 1; pass <= PassCount; ++pass) {
     for (const int lead : LeadsOfPass(pass)) {
-      if (LeadCount >= 5 && !IsAnyOf(lead, {kLeadII, kLeadIII, kLeadAvf, kLeadV1, kLeadV2})) continue;
+      if (LeadCount >= 5 && !IsAmong(lead, {kLeadII, kLeadIII, kLeadAvf, kLeadV1, kLeadV2})) continue;
       int hits = 0;
       for (const Cycle cycle : CyclesOfPass(pass)) hits += HasWaveHalfwayToNextP(cycle, lead);
       if (2 * hits > Cikl[pass] - 2) return true;

@@ -7,6 +7,7 @@
 #include "record_analysis/rhythm/extra_p_waves.h"
 #include "record_analysis/rhythm/rhythm_phases.h"
 #include "record_analysis/rhythm/rhythm_terms.h"
+#include "recording/record_signal.h"
 
 namespace ecg::rhythm {
 namespace {
@@ -49,9 +50,9 @@ bool SettleRecordPq(const SteadyPWaves& steady) {
     const auto samples = PqOfExtraPWaves(pass);
     if (!samples) continue;
     MeanAtrialInterval = *samples;  // stays only when the PQ is rejected
-    dpq0 = *samples * 0.004;
+    dpq0 = *samples * kSecondsPerSample;
     const bool close_behind_previous_qrs =
-        dpq0 * 250 > 0.5 * RecordMeanRR && dpq0 > 0.5 && RecordMeanRR * 0.004 - dpq0 < 0.25;
+        dpq0 * kSamplesPerSecond > 0.5 * RecordMeanRR && dpq0 > 0.5 && RecordMeanRR * kSecondsPerSample - dpq0 < 0.25;
     if (close_behind_previous_qrs) dpq0 = 0;
     ResultValue(EcgParameter::kPq) = RoundHalfEven(dpq0 * 100) * 0.01;
 

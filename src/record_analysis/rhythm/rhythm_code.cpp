@@ -33,10 +33,10 @@ void RecogniseWenckebachByPq() {
 
 void WriteAtrialRate() {
   Single& rate = ResultValue(EcgParameter::kAtrialRate);
-  const bool has_waves = IsAnyOf(RhythmCode(), {Finding::kDoubtfulMigration, Finding::kRegularFlutter,
+  const bool has_waves = IsAmong(RhythmCode(), {Finding::kDoubtfulMigration, Finding::kRegularFlutter,
                                                 Finding::kIrregularFlutter, Finding::kAtrialTachycardia});
   const bool av_block =
-      IsAnyOf(RhythmCode(), {Finding::kTransientAvBlock, Finding::kCompleteAvBlock, Finding::kMobitz2});
+      IsAmong(RhythmCode(), {Finding::kTransientAvBlock, Finding::kCompleteAvBlock, Finding::kMobitz2});
   if (has_waves) rate = AtrialWaveRate;
   if (av_block && MeanAtrialInterval > 0) rate = RatePerMinute(MeanAtrialInterval);
 }

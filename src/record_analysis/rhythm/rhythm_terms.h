@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <vector>
 
+#include "base/comparisons.h"
 #include "record_analysis/beat_types/beat_types.h"
 #include "record_analysis/cycle_parameters.h"
 #include "record_analysis/cycle_tables.h"
@@ -14,10 +15,6 @@
 // The words in which the rules on rhythm are written. They only lead to the tables and keep nothing themselves.
 
 namespace ecg::rhythm {
-
-inline bool IsAnyOf(int value, std::initializer_list<int> values) {
-  return std::ranges::find(values, value) != values.end();
-}
 
 /// A cycle of a pass.
 struct Cycle {
@@ -45,9 +42,9 @@ struct Cycle {
 
   int Pattern() const { return In(RRPatternCode); }
   bool HasEarlyPattern() const {
-    return IsAnyOf(Pattern(), {kEarlyPattern, kPrematureWithPausePattern, kPrematureWithoutPausePattern});
+    return IsAmong(Pattern(), {kEarlyPattern, kPrematureWithPausePattern, kPrematureWithoutPausePattern});
   }
-  bool HasLatePattern() const { return IsAnyOf(Pattern(), {kAfterPausePattern, kAfterLongIntervalPattern}); }
+  bool HasLatePattern() const { return IsAmong(Pattern(), {kAfterPausePattern, kAfterLongIntervalPattern}); }
 
   /// By EcgParameter, EcgLeadCode and Landmark.
   float Value(int lead, int parameter) const { return CycleParameters[lead][number][parameter]; }
@@ -92,14 +89,10 @@ inline bool FoundAnyOf(std::initializer_list<int> findings) { return std::ranges
 inline void Raise(int finding) { RhythmFindings[finding] = 1; }
 inline void Withdraw(int finding) { RhythmFindings[finding] = 0; }
 
-inline SmallInt& ResultCode(int code) { return EcgResult.RecordCodes[code]; }
-inline Single& ResultValue(int parameter) { return EcgResult.Parameters[kRecordRow][parameter]; }
-inline float LeadResultValue(int lead, int parameter) { return EcgResult.Parameters[lead][parameter]; }
-
 /// The RhythmFinding that prevails.
 inline SmallInt& RhythmCode() { return ResultCode(EcgRecordCode::kRhythm); }
 inline bool AtriaFibrillateOrFlutter() {
-  return IsAnyOf(RhythmCode(),
+  return IsAmong(RhythmCode(),
                  {RhythmFinding::kFibrillation, RhythmFinding::kRegularFlutter, RhythmFinding::kIrregularFlutter});
 }
 /// No P wave leads the beats, so their timing says nothing about where they come from.

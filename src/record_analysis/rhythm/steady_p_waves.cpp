@@ -5,6 +5,7 @@
 #include "record_analysis/rhythm/rhythm_phases.h"
 #include "record_analysis/rhythm/rhythm_terms.h"
 #include "record_analysis/rhythm/tp_waves.h"
+#include "recording/record_signal.h"
 
 namespace ecg::rhythm {
 namespace {
@@ -12,7 +13,7 @@ namespace {
 bool CanShowPWave(int lead) {
   // In V2 to V5 a P wave has to be tall, or to lie well clear of the T wave.
   const float pq = LeadResultValue(lead, EcgParameter::kPq);
-  const bool clear_of_t = pq > 0 && RecordMeanRR > (ResultValue(EcgParameter::kQt) + pq) * 250 + 60;
+  const bool clear_of_t = pq > 0 && RecordMeanRR > (ResultValue(EcgParameter::kQt) + pq) * kSamplesPerSecond + 60;
   if (!ShowsAtria(lead) && LeadResultValue(lead, EcgParameter::kPositiveP) < 1.5 && !clear_of_t) return false;
 
   const float height = LeadResultValue(lead, EcgParameter::kP);
@@ -24,7 +25,7 @@ bool IsExamined(Cycle cycle, int lead) {
   if (cycle.Type() == kExcludedCycle || cycle.In(CycleRejected, lead) != kCycleAccepted) return false;
   const int interval = cycle.RRBefore();
   if (!cycle.IsOrdinary() && (interval <= 0.8 * RecordMeanRR || interval <= 120)) return false;
-  const bool behind_wide_beat = IsAnyOf(cycle.Previous().Type(), {kOtherFormCycle, kAberrantCycle, kShortPqCycle});
+  const bool behind_wide_beat = IsAmong(cycle.Previous().Type(), {kOtherFormCycle, kAberrantCycle, kShortPqCycle});
   return !behind_wide_beat || interval >= 0.8 * RecordMeanRR;
 }
 
@@ -50,7 +51,7 @@ class CyclePWave {
     const bool part_of_t = pq > UsualPq() + 0.1 && pq > 0.28 && reaches_into_t && t_wave > 4 * height;
     if (tiny || part_of_t) return PWaveState::kLost;
 
-    const bool unchanged = IsAnyOf(Change(), {PChange::kUnusable, PChange::kNone, PChange::kPq});
+    const bool unchanged = IsAmong(Change(), {PChange::kUnusable, PChange::kNone, PChange::kPq});
     const bool visible = Value(EcgParameter::kPositiveP) + Value(EcgParameter::kNegativeP) > 0.4 &&
                          (duration > 0.04 || RecordMeanRR > 250);
     const bool apart_from_t = !reaches_into_t || Value(EcgParameter::kPSharpness) > 40 || t_wave < 4 * height;
@@ -88,7 +89,7 @@ class CyclePWave {
   float PqShift() const { return std::fabs(Value(EcgParameter::kPq) - UsualPq()); }
   /// Seconds that the T wave before leaves for the PQ.
   double RoomBehindT() const {
-    return cycle_.RRBefore() * 0.004 - cycle_.Previous().Value(lead_, EcgParameter::kQt) - 0.08;
+    return cycle_.RRBefore() * kSecondsPerSample - cycle_.Previous().Value(lead_, EcgParameter::kQt) - 0.08;
   }
 
   const Cycle cycle_;

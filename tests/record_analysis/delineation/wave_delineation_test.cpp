@@ -7,7 +7,7 @@
 
 #include "record_analysis/cycles/build_cycles.h"
 #include "record_analysis/delineation/cycle_delineation.h"
-#include "record_analysis/delineation/lead_delineation.h"
+#include "record_analysis/delineation/lead/lead_delineation.h"
 #include "record_analysis/delineation/t_wave_end.h"
 #include "record_analysis/delineation/typical_cycle.h"
 #include "record_analysis/landmarks/landmark_record.h"

@@ -91,11 +91,10 @@ inline bool FurtherFormPrevailsOver(int main_form, int main_form_margin) {
 }
 
 inline int QrsOfComplex(int complex = kCurrentComplex) { return ComplexWindow[complex].Measures[kQrsMeasure]; }
-inline int QrsOfForm(int form) { return FormTable[form].Measures[kQrsMeasure]; }
 /// By how much the QRS of the beat is longer than that of a form.
-inline int QrsExcessOver(int form) { return QrsOfComplex() - QrsOfForm(form); }
+inline int QrsExcessOver(int form) { return QrsOfComplex() - QrsWidthOfForm(form); }
 /// The two main forms differ distinctly in width.
-inline bool ChangedFormIsWider() { return QrsOfForm(kChangedForm) - QrsOfForm(kMainForm) > Dur20; }
+inline bool ChangedFormIsWider() { return QrsWidthOfForm(kChangedForm) - QrsWidthOfForm(kMainForm) > Dur20; }
 
 // ---- Noise
 

@@ -137,8 +137,9 @@ int ClassOfLittleChange(const BeatEvidence& beat) {
 }
 
 int ClassOfBeatWithPause(const BeatEvidence& beat) {
-  if (beat.disturbance > LeadFactor10 || (HasWeakTiming() && beat.disturbance >= FiveSixthsOfLeads()))
+  if (beat.disturbance > LeadFactor10 || (HasWeakTiming() && beat.disturbance >= FiveSixthsOfLeads())) {
     return kArtefactBeat;
+  }
   if (!HasChangedForm(beat)) return ClassOfLittleChange(beat);
   return IsConvincingChange(beat) ? ClassOfConvincingChange(beat) : ClassOfDoubtfulChange(beat);
 }

@@ -73,7 +73,7 @@ bool IsEarlyEnoughForItsP() {
 
 bool PWaveIsUnconfirmed() {
   return BeatPRecurrence[CurrentBeat] == 0 && BeatPLikePrevious[CurrentBeat] == 0 &&
-         HasClass(PreviousBeat, {kNormalBeat, kLateBeat, kPauseBeat});
+         HasClass(PreviousBeat, kRhythmClasses);
 }
 
 /// In a patient whose conduction varies, a slight change of form doesn't speak against the atria.

@@ -19,9 +19,11 @@ bool IsEvenSeriesOfNarrowBeats(const BeatEvidence& beat) {
 
 /// A ventricular beat that was hardly early, and has the form of a conducted neighbour.
 void DoubtPreviousVentricularBeat() {
-  constexpr CodeSet kConductedClasses = kSupraventricularGroup | CodeSet{kNormalBeat, kLateBeat, kPseudofusionBeat};
-  const bool of_conducted_form = (IsClass(kConductedClasses) && IsLikePrevious()) ||
-                                 (HasClass(SecondPreviousBeat, kConductedClasses) && IsLikePrevious(kPreviousComplex));
+  constexpr CodeSet kConductedWithoutPause =
+      kSupraventricularGroup | CodeSet{kNormalBeat, kLateBeat, kPseudofusionBeat};
+  const bool of_conducted_form =
+      (IsClass(kConductedWithoutPause) && IsLikePrevious()) ||
+      (HasClass(SecondPreviousBeat, kConductedWithoutPause) && IsLikePrevious(kPreviousComplex));
   const bool hardly_early = PreviousComplex().EarlyPairFlag == 0 && PreviousRR() > 0.8 * ReferenceRR;
   if (!HasClass(PreviousBeat, kVentricularGroup) || !of_conducted_form || !hardly_early) return;
 
@@ -32,7 +34,7 @@ void DoubtPreviousVentricularBeat() {
 bool ConfirmsPreviousVentricularBeat() {
   const int width = QrsOfComplex(kPreviousComplex);
   return IsClass(kVentricularBeat) && HasClass(PreviousBeat, kUncertainVentricularBeat) && IsLikePrevious() &&
-         (width > QrsOfForm(CurrentForm) + Dur25 || width > Dur90);
+         (width > QrsWidthOfForm(CurrentForm) + Dur25 || width > Dur90);
 }
 
 // ---- A ventricular beat that is no part of a fast run
@@ -71,7 +73,7 @@ bool IsLowInManyLeads() {
 bool IsTooWideToBeConducted(const BeatEvidence& beat) {
   const int wide = CountGoodLeads([](int lead) {
     const int width = CurrentComplex().SetB[lead][kQrsEndElement];
-    return width > 1.8 * QrsOfForm(CurrentForm) && width > 35;
+    return width > 1.8 * QrsWidthOfForm(CurrentForm) && width > 35;
   });
   return wide >= LeadCount || (wide > LeadQuorum && beat.dropped_leads > LeadQuorumMin);
 }

@@ -79,8 +79,9 @@ bool ShowsChangeOfForm(const BeatEvidence& beat) {
   if (beat.change > ClassLimit24 && beat.wider_leads >= LeadQuorumMajor) return true;
 
   const bool any_direction = ConductionChangeEstablished == 0 || !ChangedFormIsWider();
-  if (CurrentForm == kMainForm)
+  if (CurrentForm == kMainForm) {
     return beat.change > WeakLeadScoreLimit && (any_direction || QrsExcessOver(kMainForm) > 0);
+  }
   return beat.change_with_narrowing > WeakLeadScoreLimit && (any_direction || QrsExcessOver(kChangedForm) <= -Dur15);
 }
 
@@ -123,8 +124,8 @@ ClassChoice ClassOfFirstChange(const BeatEvidence& beat) {
 /// A clear change while the conduction is the changed one: a narrower beat is conducted normally, a wider one ectopic.
 ClassChoice ClassOfChangeFromChangedForm(const BeatEvidence& beat) {
   const bool as_narrow_as_normal = QrsExcessOver(kChangedForm) < -Dur25 &&
-                                   QrsOfComplex() < 0.7 * QrsOfForm(kChangedForm) &&
-                                   (QrsOfForm(kMainForm) == 0 || QrsExcessOver(kMainForm) < Dur25);
+                                   QrsOfComplex() < 0.7 * QrsWidthOfForm(kChangedForm) &&
+                                   (QrsWidthOfForm(kMainForm) == 0 || QrsExcessOver(kMainForm) < Dur25);
   if (as_narrow_as_normal) return kConductionBeat;
 
   const bool widened = (beat.change > ClassLimit60 && beat.change > beat.change_with_narrowing) ||
@@ -145,8 +146,9 @@ ClassChoice ClassOfModerateChange(const BeatEvidence& beat) {
 
   const bool nearest_to_further_form = EctopicFormMargin > CurrentFormMargin &&
                                        EctopicFormMargin > beat.other_form_margin && EctopicFormMargin > -MatchLimit290;
-  if (TimingFactor < 0.85 || (nearest_to_further_form && QrsExcessOver(CurrentForm) > 0))
+  if (TimingFactor < 0.85 || (nearest_to_further_form && QrsExcessOver(CurrentForm) > 0)) {
     return kUncertainVentricularBeat;
+  }
   return beat.best_form_margin <= -MatchLimit290 ? kArtefactBeat : kConductionBeat;
 }
 
@@ -180,12 +182,15 @@ bool IsDisturbedAndOdd(const BeatEvidence& beat) {
   return unlike_main_form || beat_may_be_lost || changed;
 }
 
+/// With one or two leads WeakLeadScoreLimit is 1: a single disturbed lead makes an artefact of the beat, however well
+/// it matches its form in the other.
 int ClassOfUnclaimedBeat(const BeatEvidence& beat) {
   const bool mostly_disturbed = beat.disturbance >= WeakLeadScoreLimit;
   const bool one_too_many =
       CurrentRR() + NextRR() < 1.4 * ReferenceRR && LatestComplex().MatchStatus < kFurtherFormMatch;
-  if (IsDisturbedAndOdd(beat) || (one_too_many && (mostly_disturbed || NoiseMid() > ScaledLimit320)))
+  if (IsDisturbedAndOdd(beat) || (one_too_many && (mostly_disturbed || NoiseMid() > ScaledLimit320))) {
     return kArtefactBeat;
+  }
 
   if (beat.change > ClassLimit24) return kConductionBeat;
   if (HasMatch(kNoFormMatch)) {

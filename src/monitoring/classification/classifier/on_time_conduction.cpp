@@ -66,21 +66,23 @@ bool LeavesNormalConduction(const BeatEvidence& beat) {
   return widened || (beat.change >= LeadFactor10 && !change_shows_in_width);
 }
 
+/// Likewise on the way back: the stronger the change of form, the less the QRS has to have narrowed.
 bool ReturnsToNormalConduction(const BeatEvidence& beat) {
   const int narrowing = -QrsExcessOver(kChangedForm);
-  const bool change_shows_in_width = ChangedFormIsWider() && QrsOfForm(kMainForm) != 0;
+  const bool change_shows_in_width = ChangedFormIsWider() && QrsWidthOfForm(kMainForm) != 0;
   const bool nearly_narrow =
       QrsOfComplex() < Dur150 && narrowing > Dur25 && (!change_shows_in_width || QrsExcessOver(kMainForm) < Dur25);
   const bool narrow_enough = QrsOfComplex() <= Dur125 || nearly_narrow;
   const float change = beat.change_with_narrowing;
   if (!narrow_enough || change <= WeakLeadScoreLimit) return false;
 
-  return narrowing > Dur20 || (narrowing >= Dur15 && (HasMatch(kOtherMainFormMatch) || change > ClassLimit16)) ||
-         (narrowing >= 2 && change > ClassLimit24 && !change_shows_in_width);
+  const bool narrower_and_changed = narrowing >= Dur15 && (HasMatch(kOtherMainFormMatch) || change > ClassLimit16);
+  const bool changed_in_form_only = narrowing >= 2 && change > ClassLimit24 && !change_shows_in_width;
+  return narrowing > Dur20 || narrower_and_changed || changed_in_form_only;
 }
 
 bool HasWidthOfNormalConduction() {
-  return QrsExcessOver(kChangedForm) <= -Dur25 && (QrsExcessOver(kMainForm) <= Dur25 || QrsOfForm(kMainForm) <= 0);
+  return QrsExcessOver(kChangedForm) <= -Dur25 && (QrsExcessOver(kMainForm) <= Dur25 || QrsWidthOfForm(kMainForm) <= 0);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Revisions of the class that hold for every patient, and those for patients with a pacemaker.
 
 #include "monitoring/classification/classifier/class_rules.h"
+#include "monitoring/pacing/paced_beats.h"
 #include "recording/monitoring_result.h"
 #include "recording/working_files.h"
 
@@ -88,10 +89,9 @@ void WeighEctopyAgainstConduction(const BeatEvidence& beat) {
 
 /// A ventricular beat doesn't look like two conducted ones before it.
 void DoubtVentricularBeatOfConductedForm() {
-  constexpr CodeSet kConductedClasses =
-      kSupraventricularGroup | CodeSet{kNormalBeat, kLateBeat, kPauseBeat, kConductionBeat, kPseudofusionBeat};
-  const bool of_conducted_form = IsLikePrevious() && HasClass(PreviousBeat, kConductedClasses) &&
-                                 IsLikePrevious(kPreviousComplex) && HasClass(SecondPreviousBeat, kConductedClasses);
+  constexpr CodeSet kConductedInAnyWay = kConductedClasses | CodeSet{kConductionBeat, kPseudofusionBeat};
+  const bool of_conducted_form = IsLikePrevious() && HasClass(PreviousBeat, kConductedInAnyWay) &&
+                                 IsLikePrevious(kPreviousComplex) && HasClass(SecondPreviousBeat, kConductedInAnyWay);
   if (!of_conducted_form) return;
   if (IsClass(kUncertainVentricularBeat)) {
     SetClass(HasGrade({kOnTimeGrade, kEarlyGrade, kInterpolatedGrade}) ? kNormalBeat : kSupraventricularBeat);
@@ -135,19 +135,14 @@ void DoubtDisturbedVentricularBeat(const BeatEvidence& beat) {
 
 // ---- Patients with a pacemaker
 
-void MakePacedBeat(int beat_class) {
-  SetClass(beat_class);
-  BeatSubtype[CurrentBeat] = PCandidateLeadCount > 0 ? kDualPacing : kVentricularPacing;
-}
-
 /// What looks like another conduction is the change between own and paced beats.
 void ReviseConductionBeatAsPaced() {
   if (PacingFileOpen != 0) {
     if (CurrentComplex().PCandidateDistance[kVentricularSpike] != 0) SetClass(kUnconfirmedPacedBeat);
   } else if (!HasMatch(kOtherMainFormMatch)) {
-    MakePacedBeat(kUnconfirmedPacedBeat);
+    MarkAsPaced(kUnconfirmedPacedBeat);
   } else if (CurrentForm == kMainForm) {
-    MakePacedBeat(kPacedBeat);
+    MarkAsPaced(kPacedBeat);
   } else {
     SetClass(kNormalBeat);
   }
@@ -171,7 +166,7 @@ void ReviseVentricularBeatAsPaced(const BeatEvidence& beat) {
   if (TimingGrade > kEarlyGrade) {
     if (mostly_unusable || (CurrentForm == kMainForm && LeansToOtherMainForm())) SetClass(kUncertainVentricularBeat);
   } else if (HasMatch(kEitherMainFormMatch) || (CurrentForm == kMainForm && HasMatch(kOtherMainFormMatch))) {
-    MakePacedBeat(kUnconfirmedPacedBeat);
+    MarkAsPaced(kUnconfirmedPacedBeat);
   } else if (mostly_unusable) {
     SetClass(kArtefactBeat);
   }
@@ -179,8 +174,8 @@ void ReviseVentricularBeatAsPaced(const BeatEvidence& beat) {
 
 /// A beat that may have been paced, though no stimulus was found, must not pass for one of the patient's own.
 bool IsUnsafeAsOwnBeat(const BeatEvidence& beat) {
-  const bool as_wide_as_paced = PacingFileOpen == 0 && QrsOfForm(kChangedForm) > Dur90 &&
-                                QrsExcessOver(kChangedForm) > -Dur25 && QrsOfForm(kMainForm) > 0 &&
+  const bool as_wide_as_paced = PacingFileOpen == 0 && QrsWidthOfForm(kChangedForm) > Dur90 &&
+                                QrsExcessOver(kChangedForm) > -Dur25 && QrsWidthOfForm(kMainForm) > 0 &&
                                 QrsExcessOver(kMainForm) > Dur25;
   const bool with_dead_leads = beat.dropped_leads > 0 && CurrentForm == kChangedForm &&
                                (beat.disturbance >= 1 || beat.other_form_margin < -MatchLimit145);

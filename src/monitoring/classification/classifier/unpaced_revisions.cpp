@@ -14,7 +14,7 @@ bool StaysNarrow(int lead) {
   const QrsComplex& complex = CurrentComplex();
   const int late_onset = complex.WavePoints[lead][kOnsetPoint] - complex.Onset;
   const int early_end = complex.QrsEnd - complex.WavePoints[lead][kQrsEndPoint];
-  if (late_onset > Dur25 && complex.SetB[lead][kQrsEndElement] < QrsOfForm(kMainForm) + Dur25) return true;
+  if (late_onset > Dur25 && complex.SetB[lead][kQrsEndElement] < QrsWidthOfForm(kMainForm) + Dur25) return true;
 
   const bool only_wide_beat = QrsOfComplex(kLatestComplex) <= QrsOfComplex() - Dur25 &&
                               QrsOfComplex(kPreviousComplex) <= QrsOfComplex() - Dur25;
@@ -64,7 +64,7 @@ void NameChangeFromMainForm() {
 /// A beat that stays wide is a variant of the changed form, or worse still.
 void NameChangeFromChangedForm(const BeatEvidence& beat) {
   const bool stays_wide =
-      QrsExcessOver(kChangedForm) > -2 || (QrsOfForm(kMainForm) != 0 && QrsExcessOver(kMainForm) >= Dur25);
+      QrsExcessOver(kChangedForm) > -2 || (QrsWidthOfForm(kMainForm) != 0 && QrsExcessOver(kMainForm) >= Dur25);
   if (!stays_wide) {
     EctopyMarks[CurrentBeat] = kNormalConduction;
   } else if (beat.change <= ClassLimit16 || (QrsExcessOver(kChangedForm) >= -Dur15 && ChangedFormIsWider())) {
@@ -147,8 +147,9 @@ ClassChoice ClassOnUnsteadyBaseline() {
     return kUncertainVentricularBeat;
   } else if (IsClass(kUncertainVentricularBeat) && !HasMatch(kFurtherFormMatch)) {
     if (HasGrade({kOnTimeGrade, kWithinQtGrade, kOverlongPauseGrade})) return kArtefactBeat;
-    if (HasMatch(kCurrentFormMatch) && BestFormAgainstCurrent().Margin() > EctopicFormMargin)
+    if (HasMatch(kCurrentFormMatch) && BestFormAgainstCurrent().Margin() > EctopicFormMargin) {
       return kSupraventricularBeat;
+    }
     if (NoiseMid() > ScaledLimit800) return kArtefactBeat;
   }
   return std::nullopt;

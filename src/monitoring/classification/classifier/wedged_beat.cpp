@@ -75,10 +75,9 @@ bool MayComeFromAtria(const BeatEvidence& beat) {
 }
 
 bool HasSupraventricularForm(const BeatEvidence& beat) {
-  constexpr CodeSet kConductedClasses =
-      kSupraventricularGroup | CodeSet{kNormalBeat, kLateBeat, kPauseBeat, kPseudofusionBeat};
-  const bool like_conducted_neighbour = (IsLikePrevious() && HasClass(PreviousBeat, kConductedClasses)) ||
-                                        (IsLikePrevious(kLatestComplex) && HasMatch(kCurrentFormMatch, kLatestComplex));
+  const bool like_conducted_neighbour =
+      (IsLikePrevious() && HasClass(PreviousBeat, kConductedClasses | kPseudofusionBeat)) ||
+      (IsLikePrevious(kLatestComplex) && HasMatch(kCurrentFormMatch, kLatestComplex));
   const bool leads_are_similar = beat.similar_leads >= WeakLeadScoreLimit && !HasMatch(kFurtherFormMatch);
   return like_conducted_neighbour || leads_are_similar || !FurtherFormPrevailsOver(kMainForm, CurrentFormMargin);
 }

@@ -3,12 +3,13 @@
 #include <optional>
 
 #include "base/rounding.h"
-#include "monitoring/beat_classes.h"
 #include "monitoring/beat_numbers.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/forms/form_table.h"
 #include "monitoring/p_waves/p_reference.h"
+#include "recording/beat_tables.h"
 #include "recording/lead_limits.h"
+#include "recording/lead_list.h"
 #include "recording/recorder_constants.h"
 #include "recording/start_references.h"
 
@@ -58,14 +59,15 @@ bool ShowsPreExcitation(int first, int last) {
 
 enum class Side { kNeither, kLeft, kRight };
 
-/// With two to four leads the recorder's placement tells the side.
+/// A recorder of two to four leads has its channels listed as I, II, III and aVR, wherever its electrodes lie. There
+/// the channel tells the side: of two or three the first is V2 and the second V5.
 Side SideOf(int lead) {
-  if (LeadCount >= 2 && LeadCount <= 4) {
-    const int right_lead = LeadCount == 4 ? 3 : 1;
-    return lead == right_lead ? Side::kRight : lead == right_lead + 1 ? Side::kLeft : Side::kNeither;
+  if (RecordedLeadCount >= 2 && RecordedLeadCount <= 4) {
+    const int channel = LeadIndexMap[lead];
+    const int right_channel = RecordedLeadCount == 4 ? 3 : 1;
+    return channel == right_channel ? Side::kRight : channel == right_channel + 1 ? Side::kLeft : Side::kNeither;
   }
-  if (CodeSet{kLeadI, kLeadAvl, kLeadV5, kLeadV6}.Has(LeadList[lead])) return Side::kLeft;
-  return CodeSet{kLeadV1, kLeadV2}.Has(LeadList[lead]) ? Side::kRight : Side::kNeither;
+  return IsLeftLead(LeadList[lead]) ? Side::kLeft : IsRightLead(LeadList[lead]) ? Side::kRight : Side::kNeither;
 }
 
 bool HasManyLeads() { return LeadCount >= 5; }
@@ -118,7 +120,7 @@ int KindOfBlock(int first, int last) {
 
 int ChooseConductionCode(int first, int last) {
   const int duration = MeanQrsDuration(last);
-  if (duration < FormTable[CurrentForm].Measures[kQrsMeasure] - Dur20) return kNormalConduction;
+  if (duration < QrsWidthOfForm(CurrentForm) - Dur20) return kNormalConduction;
   if (duration < (QrsWidthLimit - 0.01) * Dur1000) return kWorseConduction;
   return ShowsPreExcitation(first, last) ? kPreExcitation : KindOfBlock(first, last);
 }

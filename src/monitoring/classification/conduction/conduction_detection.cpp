@@ -54,7 +54,7 @@ bool HasChangedPeaks(const QrsComplex& beat) {
   if (good_leads < LeadQuorumMajor && !(has_lost_leads && good_leads > LeadQuorum)) return false;
 
   const int duration = beat.Measures[kQrsMeasure];
-  const bool is_clearly_narrow = duration < FormTable[kChangedForm].Measures[kQrsMeasure] - Dur30 && duration < Dur120;
+  const bool is_clearly_narrow = duration < QrsWidthOfForm(kChangedForm) - Dur30 && duration < Dur120;
   return changed_leads >= LeadQuorumMajor || (changed_leads > LeadQuorumMin && (has_lost_leads || is_clearly_narrow));
 }
 
@@ -66,7 +66,7 @@ struct ChangeCounts {
 };
 
 ChangeCounts CountChanges(int first) {
-  const int usual = FormTable[CurrentForm].Measures[kQrsMeasure];
+  const int usual = QrsWidthOfForm(CurrentForm);
   ChangeCounts counts;
   for (int complex = first; complex <= kOldest; ++complex) {
     const int duration = ComplexWindow[complex].Measures[kQrsMeasure];
@@ -93,12 +93,12 @@ void LearnDriftOfMainForm() {
 
 bool IsWholeRecordingPass() { return OnlineMode == 0 && TextLogOn == 0; }
 
-/// The new beats are the narrower ones: what was taken for the normal conduction was the changed one.
-void MoveMainFormToChangedForm() {
+/// What was taken for the normal conduction was the changed one: the recording has to be analysed again, beginning with
+/// that. The monitoring can't go back, and would only lose its main form.
+void AskForPassFromChangedForm() {
   FormRecord& main = FormTable[kMainForm];
   FormRecord& changed = FormTable[kChangedForm];
   changed.ComplexCount = main.ComplexCount;
-  main.ComplexCount = 0;
   for (int lead = 1; lead <= LeadCount; ++lead) {
     changed.LeadComplexCounts[lead] = main.LeadComplexCounts[lead];
     changed.FormLeadCodes[lead] = main.FormLeadCodes[lead];
@@ -107,6 +107,8 @@ void MoveMainFormToChangedForm() {
     }
   }
   ClearForm(kMainForm);
+  ConductionRepassRequest = 1;
+  StartConductionCode = kWorseConduction;
 }
 
 /// Switches to the other main form, which the complexes renew unless it stands for another kind of conduction.
@@ -134,14 +136,9 @@ void LeaveNormalConduction(int code, int first) {
     if (!AnyMatchesPresentForm(first)) SwitchTo(code, first);
     return;
   }
-  if (ConductionChangeEstablished == 0 && code == kNormalConduction && ConductionRepassRequest == 0) {
-    MoveMainFormToChangedForm();
-    if (IsWholeRecordingPass()) {
-      ConductionRepassRequest = 1;
-      StartConductionCode = kWorseConduction;
-      return;
-    }
-  }
+  const bool first_change_narrows = ConductionChangeEstablished == 0 && code == kNormalConduction;
+  if (first_change_narrows && IsWholeRecordingPass() && ConductionRepassRequest == 0)
+    return AskForPassFromChangedForm();
   ConductionCode = code;
   SwitchTo(code, first);
 }

@@ -177,8 +177,9 @@ class LeadJudgement {
     } else if (cleanly_changed) {
       ++LeadFeatureCounts[kCleanChangedLeads];
     }
-    if (total <= 2 && (view_.Code() == kGoodLead || view_.Code() == kVeryGoodLead))
+    if (total <= 2 && (view_.Code() == kGoodLead || view_.Code() == kVeryGoodLead)) {
       ++LeadFeatureCounts[kQuietGoodLeads];
+    }
   }
 
   const LeadView& view_;

@@ -19,7 +19,8 @@ int RecentVariation(const LeadView& view) {
   int sum = 0;
   int compared = 0;
   int artefacts = 0;
-  for (int visited = 0, slot = RecentBeatSlot; visited<kSlots; ++visited, slot = slot> 1 ? slot - 1 : kSlots) {
+  for (int back = 0; back < kSlots; ++back) {
+    const int slot = (RecentBeatSlot - 1 - back + kSlots) % kSlots + 1;
     if (RecentBeatRing[slot] == 0) break;
     const int age = BeatOnset[CurrentBeat] - BeatOnset[RecentBeatRing[slot]];
     if (age > Dur4000 || (age > Dur1500 && compared >= 3)) break;

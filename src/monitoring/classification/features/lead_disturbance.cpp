@@ -21,6 +21,8 @@ void EnterStepBeforeOnset(const LeadView& view) {
   if (excess > 0) AddInterbeatDeflection(view.lead, excess, kCurrentComplex);
 }
 
+/// 0 to 3 for the waves around the complex. For a wedged beat, which may be one of those waves itself, a deflection
+/// before it counts too, and so does each complex nearby that the lead shows less than very well.
 int ActivityGrade(const LeadView& view) {
   int grade = 0;
   if (view.NoiseMaxNear() > 80) {
@@ -103,8 +105,7 @@ bool HasSlowTail(const LeadView& view) {
 
 float MisalignmentGrade(const LeadView& view, float narrowing) {
   if (HasSlowTail(view)) return 3;
-  const bool far_too_wide =
-      view.QrsWidth() > 1.8 * FormTable[view.form].Measures[kQrsMeasure] && view.QrsWidth() > Dur225;
+  const bool far_too_wide = view.QrsWidth() > 1.8 * QrsWidthOfForm(view.form) && view.QrsWidth() > Dur225;
   const auto grade = static_cast<float>(far_too_wide ? 3 : OffsetGrade(view));
   // No beat is narrower than a normally conducted one.
   const bool narrowing_is_suspect = CurrentForm == kMainForm || view.QrsWidth() < Dur50;
@@ -117,8 +118,7 @@ float MisalignmentGrade(const LeadView& view, float narrowing) {
 int Sharpness(const LeadView& view) {
   int sharpness = 0;
   for (int position = view.Onset() + 2; position < view.QrsEnd() - 2; ++position) {
-    const int curvature = view.signal[position + Dur20] - 2 * view.signal[position] + view.signal[position - Dur20];
-    sharpness = std::max(sharpness, std::abs(curvature));
+    sharpness = std::max(sharpness, std::abs(view.signal.Curvature(position)));
   }
   return sharpness;
 }
@@ -168,11 +168,11 @@ int WedgedComplexGrade(const LeadView& view, bool poor_repolarization, int grade
   return swing < 3 * view.NoiseMaxNear() || swing < 2 * view.NoiseMaxMid() ? 2 : grade;
 }
 
+/// Grades a swing that is out of proportion to the form's; one more for a complex without any sharp bend.
 int AmplitudeGrade(const LeadView& view, int sharpness, bool poor_repolarization) {
   const int swing = view.Swing();
   const int usual = view.FormSwing();
-  const bool odd_width =
-      view.QrsWidth() < 0.75F * FormTable[view.form].Measures[kQrsMeasure] || view.QrsWidth() > Dur225;
+  const bool odd_width = view.QrsWidth() < 0.75F * QrsWidthOfForm(view.form) || view.QrsWidth() > Dur225;
   const bool huge = 2 * usual < swing && odd_width;
   const bool small = swing < 45 && 2 * swing < usual;
   const bool tiny = swing < 35 && 2.5F * swing < usual;
@@ -202,8 +202,8 @@ LeadDisturbance GradeDisturbance(const LeadView& view, const LeadSurroundings& s
   float total = grades + MisalignmentGrade(view, narrowing) + surroundings.drift;
 
   if (view.Code() == kGoodLead && CurrentComplex().MatchStatus < kFurtherFormMatch) total += 1;
-  const bool spike = narrowing < 0 && view.QrsWidth() < Dur60 &&
-                     CurrentComplex().Measures[kQrsMeasure] < FormTable[CurrentForm].Measures[kQrsMeasure];
+  const bool spike =
+      narrowing < 0 && view.QrsWidth() < Dur60 && CurrentComplex().Measures[kQrsMeasure] < QrsWidthOfForm(CurrentForm);
   if (spike && poor_repolarization) total += 1;
   return {total, poor_repolarization};
 }

@@ -63,6 +63,8 @@ bool WaveKeepsRhythm() {
   return std::abs(cycle_before - cycle) < 25 || (0.8 * cycle < cycle_before && cycle_before < 1.3 * cycle);
 }
 
+/// PQ grows from beat to beat to over 250 ms, a P wave is blocked, and behind the pause PQ is short again. Either
+/// the growth or the recovery will do.
 bool ShowsWenckebachPeriod(const Interval& interval) {
   const int beat = CurrentBeat;
   if (interval.over_previous <= 1.3 || BeatCount <= 4) return false;
@@ -85,7 +87,7 @@ bool ShowsWenckebachPeriod(const Interval& interval) {
 
 void ExamineAtrialWaves(Interval& interval) {
   // The T wave of a wide beat is unlike the others anyway.
-  if (interval.rr > Dur1000 && !HasClass(PreviousBeat, kVentricularGroup | kConductionBeat)) SearchHiddenWave();
+  if (interval.rr > Dur1000 && !HasClass(PreviousBeat, kWideClasses)) SearchHiddenWave();
   if (HiddenAtrialWaveCode[CurrentBeat] > 0) {
     PlaceWave(interval);
     interval.wave_keeps_rhythm = WaveKeepsRhythm();

@@ -196,11 +196,11 @@ class PauseDecision : Interval {
   }
 
   void MarkIfLate() const {
-    constexpr CodeSet kConducted{kNormalBeat, kLateBeat, kPauseBeat, kConductionBeat};
     const int delay = rr - previous_rr;
     const bool is_clearly_late =
         delay > Dur175 && (over_previous > 1.35 || (over_previous > 1.2 && over_reference > 1.35));
-    const bool is_late_in_rhythm = delay > Dur250 && HasClass(beat_ - 1, kConducted) && HasClass(beat_ - 2, kConducted);
+    const bool is_late_in_rhythm = delay > Dur250 && HasClass(beat_ - 1, kRhythmClassesOfAnyConduction) &&
+                                   HasClass(beat_ - 2, kRhythmClassesOfAnyConduction);
     if (HasWave() && over_reference > (wave == kHiddenPrematureWave ? 1.35 : 1.45)) {
       MarkAsLate(beat_, kPauseLikeMark);
     } else if (is_clearly_late || is_late_in_rhythm) {

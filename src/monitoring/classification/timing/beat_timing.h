@@ -8,9 +8,6 @@ namespace ecg::classifier {
 // around the beat then give it a grade (timing_grade.cpp), which is checked against the plain neighbours, the single
 // leads and the QRS peaks (grade_corrections.cpp). All of them need intervals above 0 before and behind the beat.
 
-/// A ratio of intervals as the rules keep it: in single precision, though they compare it with double limits.
-inline float IntervalRatio(int interval, int base) { return static_cast<float>(static_cast<double>(interval) / base); }
-
 /// The intervals around the beat, in cycles of ReferenceRR.
 struct CycleRatios {
   float current = IntervalRatio(CurrentRR(), ReferenceRR);

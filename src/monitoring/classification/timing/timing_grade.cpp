@@ -76,21 +76,25 @@ Verdict GradeAfterVentricularBeat(const CycleRatios& ratios) {
   const bool rhythm_held =
       SecondPreviousRR() > 0.85 * ReferenceRR ||
       (HasClass(ThirdPreviousBeat(), kVentricularGroup) && HasClass(SecondPreviousBeat, kNormalBeat));
-  if (interpolated && IsBetween(ratios.next, 0.85, 1.15) && rhythm_held) return Verdict::kFinal;
+  const bool full_cycle_follows = IsBetween(ratios.next, 0.85, 1.15);
+  if (interpolated && full_cycle_follows && rhythm_held) return Verdict::kFinal;
 
   const bool under_three_cycles = PreviousRR() + CurrentRR() + NextRR() < 2.8 * ReferenceRR;
   if (under_three_cycles && IsBetween(ratios.next, 0.85, 1.2) && !HasUnusualP()) return Verdict::kFinal;
 
+  // Behind a single ventricular beat it is enough that no pause follows, as one would follow an extrasystole.
   if (!HasOtherClass(SecondPreviousBeat, kVentricularGroup)) return Verdict::kOpen;
   const bool no_pause_follows =
       ratios.next < 1.13 || (SecondNextRR() > 0 && static_cast<double>(NextRR()) / SecondNextRR() < 1.13);
   if (interpolated && ratios.next > 0.85 && no_pause_follows) return Verdict::kFinal;
-  if (ratios.next < 1.05 && (ratios.next > 0.85 || ratios.current > 0.9)) return Verdict::kFinal;
+  const bool rhythm_goes_on = ratios.next < 1.05 && (ratios.next > 0.85 || ratios.current > 0.9);
+  if (rhythm_goes_on) return Verdict::kFinal;
   if (ratios.around < 1.5F) {
     TimingGrade = kInterpolatedGrade;
     return Verdict::kOpen;
   }
-  return ratios.next < 1.11 && PreviousRR() + CurrentRR() < 1.1 * ReferenceRR ? Verdict::kFinal : Verdict::kOpen;
+  const bool closes_one_cycle = PreviousRR() + CurrentRR() < 1.1 * ReferenceRR;
+  return ratios.next < 1.11 && closes_one_cycle ? Verdict::kFinal : Verdict::kOpen;
 }
 
 bool MatchesMainForm(int complex, int form) {
@@ -151,8 +155,11 @@ bool IsPremature(const CycleRatios& ratios) {
 
   const bool shorter_than_neighbours =
       (rr < 0.93 * PreviousRR() && rr < 0.93 * SecondPreviousRR()) || TimingFactor < 0.85;
-  return ratios.current < 0.85 || (ratios.current < 0.93 && PacemakerFlag == 0 && shorter_than_neighbours) ||
-         (ratios.current < 0.96 && TimingFactor < 0.75F) || (ratios.current < 1.2 && TimingFactor < 0.6);
+  const bool clearly_early = ratios.current < 0.85;
+  const bool early_among_neighbours = ratios.current < 0.93 && PacemakerFlag == 0 && shorter_than_neighbours;
+  const bool before_pause = ratios.current < 0.96 && TimingFactor < 0.75F;
+  const bool before_long_pause = ratios.current < 1.2 && TimingFactor < 0.6;
+  return clearly_early || early_among_neighbours || before_pause || before_long_pause;
 }
 
 /// The beat is hardly earlier than the one before it: the rhythm is speeding up.

@@ -18,7 +18,7 @@ namespace ecg::driver {
 namespace {
 
 /// Beats with a wide QRS, whose T wave is large and late; and beats whose T wave is that of the main form.
-constexpr CodeSet kWideClasses = kVentricularGroup | CodeSet{kConductionBeat, kParasystolicBeat};
+constexpr CodeSet kLateTClasses = kWideClasses | kParasystolicBeat;
 constexpr CodeSet kNarrowClasses =
     kSupraventricularGroup | CodeSet{kNormalBeat, kLateBeat, kPauseBeat, kUnconfirmedPacedBeat, kPseudofusionBeat};
 
@@ -110,10 +110,10 @@ int MeasureIntervalBefore(int lead) {
 
   const int from = LeadOnset(previous, lead) - kBeforeOnset;
   const int to = LeadOnset(beat, lead) - kBeforeOnset;
-  if (SecondPreviousBeat > 0 && StartsWithinQt(kCurrentComplex, lead, HasClass(SecondPreviousBeat, kWideClasses))) {
+  if (SecondPreviousBeat > 0 && StartsWithinQt(kCurrentComplex, lead, HasClass(SecondPreviousBeat, kLateTClasses))) {
     const int step = WindowSample(lead, to) - WindowSample(lead, from);
     const bool on_usual_t_wave = HasClass(PreviousBeat, kNarrowClasses) && IsStepOntoTWave(step, lead);
-    if (on_usual_t_wave || HasClass(PreviousBeat, kWideClasses)) return std::abs(step);
+    if (on_usual_t_wave || HasClass(PreviousBeat, kLateTClasses)) return std::abs(step);
   }
 
   if (to > from) LeadOnsetSlope[lead][kFromPreviousBeat] = BaselineSlopeBetween(lead, from, to);

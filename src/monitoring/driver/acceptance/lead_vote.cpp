@@ -73,6 +73,7 @@ bool IsVotedOut(const Votes& votes, bool regular) {
   return splits_interval || flutter_wave || p_wave;
 }
 
+/// 1 for a lead in which the beat is far smaller than the form, a half where that is less clear, else 0.
 float SmallnessOfLead(const FormRecord& form, int lead) {
   const QrsComplex& beat = CurrentComplex();
   const int usual = Swing(form, lead);
@@ -87,8 +88,10 @@ float SmallnessOfLead(const FormRecord& form, int lead) {
   const bool within_qt = beat.Onset - PreviousComplex().Onset < CurrentQt;
   const bool candidate_is_narrow = LeadQrsWidth(NewComplex(), lead) < 0.7 * usual_width;
 
+  // Below 0.4 mV one sign against the beat is enough; up to 0.55 mV it takes a stronger one.
   if (size < 40 && (under_half || (size < 0.78 * usual && candidate_is_narrow) || within_qt)) return 1;
-  if (size < 55 && (size < 0.3 * usual || (under_half && 2 * beat.ComplexNoiseSumWide[lead] > size))) return 1;
+  const bool drowns_in_noise = under_half && 2 * beat.ComplexNoiseSumWide[lead] > size;
+  if (size < 55 && (size < 0.3 * usual || drowns_in_noise)) return 1;
 
   const bool noise_on_t_wave = size < 70 && 3 * beat.ComplexNoiseMaxMid[lead] > size && within_qt;
   const bool low = size < 35 || (size < 50 && under_half);

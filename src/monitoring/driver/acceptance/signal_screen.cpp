@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 
 #include "monitoring/beat_classes.h"
@@ -29,19 +31,41 @@ struct LeadFaults {
   int last_excursion = kNoPosition;
 };
 
+/// A sample further than this from the baseline is an excursion.
+constexpr int kLargestSwing = 500;
+
+/// A quick look that clears nearly every lead: block by block the signal moves, and stays near the baseline.
+bool IsPlainlySound(int lead, int begin, int end, int baseline) {
+  // Under half of Dur550 at either sampling rate, so that a flat line fills a whole block.
+  constexpr int kBlock = 48;
+  if (begin < kFirstWindowPosition || end > kLastWindowPosition - kBlock) return false;
+  for (int first = begin; first < end; first += kBlock) {
+    std::int16_t lowest = INT16_MAX;
+    std::int16_t highest = INT16_MIN;
+    for (const std::int16_t sample : PortionSignalWindow[lead].Slice(first, first + kBlock - 1)) {
+      lowest = std::min(lowest, sample);
+      highest = std::max(highest, sample);
+    }
+    if (lowest == highest || highest - baseline > kLargestSwing || baseline - lowest > kLargestSwing) return false;
+  }
+  return true;
+}
+
 /// Scans from the beat before to the beat after, until one of the two faults is certain.
 LeadFaults ScanAroundBeat(int lead) {
   const WindowLead signal(lead);
   const int baseline = signal[CurrentComplex().Onset];
   const int begin = PreviousComplex().Onset;
   const int end = begin + (LatestComplex().AbsoluteOnset - PreviousComplex().AbsoluteOnset);
+  if (IsPlainlySound(lead, begin, end, baseline)) return {};
 
   LeadFaults faults;
   int equal_samples = 0;
   for (int position = begin; position < end && !faults.flat && faults.excursions < 40; ++position) {
-    equal_samples = signal[position + 1] == signal[position] ? equal_samples + 1 : 0;
+    // A product, not a choice: on a quiet baseline the processor would guess every other choice wrong.
+    equal_samples = (equal_samples + 1) * (signal[position + 1] == signal[position]);
     faults.flat = equal_samples >= Dur550;
-    if (std::abs(signal[position] - baseline) > 500) {
+    if (std::abs(signal[position] - baseline) > kLargestSwing) {
       ++faults.excursions;
       faults.last_excursion = position;
     }

@@ -88,11 +88,13 @@ bool IsTooSmallForItsPlace(const BeatSize& size) {
   const bool noisy =
       beat.ComplexNoiseTotalWide > ScaledLimit320 || LatestComplex().ComplexNoiseTotalWide > ScaledLimit320;
   const bool within_qt = IsSqueezedIn() || ShorterInterval() < TrackedQt - Dur50;
-  return (noisy && IsBelow(size, ScaledLimit480, 0.3)) ||
-         (within_qt && size.small_leads > ClassQuorum && IsBelow(size, ScaledLimit640, 0.4)) ||
-         (size.narrow_leads >= LeadQuorum && IsBelow(size, ScaledLimit480, 0.4));
+  const bool like_noise = noisy && IsBelow(size, ScaledLimit480, 0.3);
+  const bool like_t_wave = within_qt && size.small_leads > ClassQuorum && IsBelow(size, ScaledLimit640, 0.4);
+  const bool like_spike = size.narrow_leads >= LeadQuorum && IsBelow(size, ScaledLimit480, 0.4);
+  return like_noise || like_t_wave || like_spike;
 }
 
+/// With no other lead to ask: the rhythm has no need of the beat, and it is poorly shown or far lower than the form.
 bool IsFalseInSingleLead() {
   const QrsComplex& beat = CurrentComplex();
   const bool splits_interval = Span() < 1.15 * PreviousComplex().RR && Span() < 1.15 * NewComplex().RR;
@@ -101,8 +103,9 @@ bool IsFalseInSingleLead() {
   const int size = Swing(beat, 1);
   const int usual = Swing(PresentForm(), 1);
   const bool drowns_in_noise = size < 55 && 2 * beat.ComplexNoiseSumWide[1] > size;
-  return beat.LeadCodes[1] < kUsableLead || (size < 0.5 * usual && (size < 40 || drowns_in_noise)) ||
-         (size < 70 && size < 0.3 * usual);
+  const bool faint = size < 0.5 * usual && (size < 40 || drowns_in_noise);
+  const bool dwarfed_by_form = size < 70 && size < 0.3 * usual;
+  return beat.LeadCodes[1] < kUsableLead || faint || dwarfed_by_form;
 }
 
 // ---- A complex with a short interval on one side
@@ -173,6 +176,8 @@ bool SplitsIntervalEarly(const BeatSize& size) {
   return Span() < 1.25F * longer_before || Span() < 0.9 * usual || within_qt;
 }
 
+/// All leads together show under a tenth of the form, or under 1 mV in a span too short for two beats: the smaller the
+/// beat, the longer that span may be. A well matched beat with an interval of the rhythm on one side is spared.
 bool IsSmallInSum() {
   const QrsComplex& beat = CurrentComplex();
   const auto on_time = [](int interval) { return interval > 0.9 * ReferenceRR && interval < 1.1 * MeanRR; };

@@ -8,6 +8,7 @@
 #include "monitoring/driver/pass_terms.h"
 #include "monitoring/driver/stages.h"
 #include "monitoring/forms/form_table.h"
+#include "monitoring/pacing/paced_beats.h"
 #include "recording/lead_limits.h"
 #include "recording/recorder_constants.h"
 #include "recording/start_references.h"
@@ -18,11 +19,6 @@ namespace {
 
 /// No heart beats again after fewer samples.
 constexpr int kShortestRR = 27;
-
-void MarkAsPaced(int beat_class) {
-  BeatClasses[CurrentBeat] = beat_class;
-  BeatSubtype[CurrentBeat] = PCandidateLeadCount > 0 ? kDualPacing : kVentricularPacing;
-}
 
 /// With a pacemaker, a ventricular beat on time is a paced one whose stimulus wasn't seen, or the first of the
 /// patient's own. Tells whether it has been relabelled.

@@ -17,8 +17,6 @@
 namespace ecg::driver {
 namespace {
 
-/// Beats of the present atrial rhythm.
-constexpr CodeSet kRhythmClasses{kNormalBeat, kLateBeat, kPauseBeat};
 /// Their QT is taken as it was measured, whatever their form.
 constexpr CodeSet kPacedQtClasses{kPacedBeat, kMissedStimulusBeat};
 
@@ -48,8 +46,7 @@ void UpdateOtherMainForm() {
   const int qrs = CurrentComplex().Measures[kQrsMeasure];
   if (CurrentForm == kMainForm) {
     UpdateFormStatistics(kChangedForm, FormUpdate::kConductionChange);
-  } else if (qrs <= FormTable[kMainForm].Measures[kQrsMeasure] ||
-             qrs < FormTable[kChangedForm].Measures[kQrsMeasure] - Dur65) {
+  } else if (qrs <= QrsWidthOfForm(kMainForm) || qrs < QrsWidthOfForm(kChangedForm) - Dur65) {
     UpdateFormStatistics(kMainForm, FormUpdate::kConductionChange);
   }
 }

@@ -26,8 +26,7 @@ void MarkAsSupraventricular() {
 // ---- In a patient with two conductions an odd form needn't be an extrasystole
 
 void MarkByQrsWidth() {
-  const bool as_wide_as_changed_form =
-      CurrentComplex().Measures[kQrsMeasure] > 0.9 * FormTable[kChangedForm].Measures[kQrsMeasure];
+  const bool as_wide_as_changed_form = CurrentComplex().Measures[kQrsMeasure] > 0.9 * QrsWidthOfForm(kChangedForm);
   if (CurrentForm == kChangedForm && as_wide_as_changed_form) {
     BeatClasses[CurrentBeat] = kNormalBeat;
   } else {
@@ -39,8 +38,8 @@ void MarkByQrsWidth() {
 bool RepeatsUnhurriedWideBeat() {
   const QrsComplex& previous = PreviousComplex();
   return HasClass(CurrentBeat, kVentricularClasses) && kHardlyEarlyGrades.Has(TimingGrade) &&
-         HasClass(PreviousBeat, kVentricularGroup | kConductionBeat) && previous.EarlyPairFlag == 0 &&
-         CurrentComplex().SameAsPrevious == 1 && kHardlyEarlyGrades.Has(previous.ComplexTimingGrade);
+         HasClass(PreviousBeat, kWideClasses) && previous.EarlyPairFlag == 0 && CurrentComplex().SameAsPrevious == 1 &&
+         kHardlyEarlyGrades.Has(previous.ComplexTimingGrade);
 }
 
 bool FormIsCloseToChangedForm() {

@@ -9,7 +9,6 @@
 #include "monitoring/forms/form_table.h"
 #include "monitoring/window_samples.h"
 #include "recording/lead_limits.h"
-#include "recording/recorder_constants.h"
 #include "recording/working_files.h"
 
 // Noise just before a QRS is easily taken for its beginning: the beat then looks early and wide, but its main peaks are
@@ -27,12 +26,6 @@ bool LooksEarlyInSteadyRhythm(const BeatIntervals& rr) {
          HasClass(SecondPreviousBeat, kSteadyClasses);
 }
 
-/// Above 0 at a top, below 0 at a bottom.
-int Sharpness(int lead, int position) {
-  const WindowLead signal(lead);
-  return 2 * signal[position] - signal[position + Dur20] - signal[position - Dur20];
-}
-
 /// From the main peak of the previous complex to that of this one; 0 when the lead has no such peak.
 int IntervalBetweenPeaks(int lead) {
   constexpr int kClearPeak = 50;
@@ -44,8 +37,9 @@ int IntervalBetweenPeaks(int lead) {
   const bool has_bottom = depth > kClearPeak && IsPosition(points[kBottomPoint]) && IsPosition(before[kBottomPoint]);
 
   // Of two peaks the sharper one tells the time better.
+  const WindowLead signal(lead);
   const bool by_top = has_top && has_bottom
-                          ? Sharpness(lead, points[kTopPoint]) >= -Sharpness(lead, points[kBottomPoint])
+                          ? -signal.Curvature(points[kTopPoint]) >= signal.Curvature(points[kBottomPoint])
                           : height > depth;
   if (by_top) return has_top ? points[kTopPoint] - before[kTopPoint] : 0;
   return has_bottom ? points[kBottomPoint] - before[kBottomPoint] : 0;

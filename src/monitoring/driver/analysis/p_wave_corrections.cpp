@@ -1,5 +1,6 @@
 #include "monitoring/beat_classes.h"
 #include "monitoring/beat_numbers.h"
+#include "monitoring/classification/beat_terms.h"
 #include "monitoring/classification/reference_rr.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/driver/beat_intervals.h"
@@ -22,7 +23,7 @@ namespace {
 bool HasPType(int beat, int p_type) { return beat >= 1 && PWaveTypes[beat] == p_type; }
 
 bool HasUsualP() { return BeatPRecurrence[CurrentBeat] == kLikeRecentP; }
-bool HasUnusualP() { return BeatPRecurrence[CurrentBeat] == kUnlikeRecentP; }
+using classifier::HasUnusualP;
 
 bool HasInvertedPInSinusRhythm(int beat) {
   return HasPType(beat, kLowAtrialP) && (CurrentPType == kSinusP || HasPType(beat - 1, kSinusP));

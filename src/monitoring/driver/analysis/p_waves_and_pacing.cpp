@@ -40,9 +40,11 @@ bool MayBePaced() {
   const QrsComplex& complex = CurrentComplex();
   const int status = complex.MatchStatus;
   const bool has_stimulus = HasAtrialSpike(complex) || HasVentricularSpike(complex);
-  const bool like_paced_form =
-      status == kEitherMainFormMatch || (CurrentForm == kMainForm && status < 0) ||
-      (CurrentForm == kChangedForm && (status == kCurrentFormMatch || status == kFurtherOverMainMatch));
+  // With a pacemaker the changed form is that of the paced beats.
+  const bool like_current_form = status == kCurrentFormMatch || status == kFurtherOverMainMatch;
+  const bool like_other_form = status < kNoFormMatch;
+  const bool like_paced_form = status == kEitherMainFormMatch || (CurrentForm == kMainForm && like_other_form) ||
+                               (CurrentForm == kChangedForm && like_current_form);
   return complex.RR > 0.8 * ReferenceRR || PacingFileOpen != 0 || has_stimulus || like_paced_form;
 }
 

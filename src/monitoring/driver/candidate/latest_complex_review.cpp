@@ -25,6 +25,7 @@ bool SpanLiesBetween(double low, double high) {
 
 // ---- A complex without a form in a place where no beat is due
 
+/// Without complex 1 the intervals make sense: one cycle, a compensatory pause, or two cycles.
 bool RhythmNeedsNoLatest() {
   const int span = SpanAroundLatest();
   const int after = NewComplex().RR;
@@ -34,8 +35,8 @@ bool RhythmNeedsNoLatest() {
   const bool one_interval = span < 1.1 * ReferenceRR || (span < 1.25F * ReferenceRR && ShorterInterval() < Dur400);
   const bool ends_compensatory_pause =
       earlier < 0.8 * ReferenceRR && LatestComplex().RR > 1.1 * ReferenceRR && after < Dur400;
-  const bool one_recent_interval =
-      LeadCount == 1 && span < 0.55 * (earlier + earliest) && earlier > 0.9 * earliest && earliest > 0.9 * earlier;
+  const bool was_steady = earlier > 0.9 * earliest && earliest > 0.9 * earlier;
+  const bool one_recent_interval = LeadCount == 1 && span < 0.55 * (earlier + earliest) && was_steady;
   const bool late_in_double_interval = SpanLiesBetween(1.9, 2.1) && after < 0.6 * ReferenceRR;
   return one_interval || ends_compensatory_pause || one_recent_interval || late_in_double_interval;
 }
@@ -46,6 +47,7 @@ bool LatestIsStray() {
          RhythmNeedsNoLatest();
 }
 
+/// 1 for a lead in which complex 1 is far smaller than the present form, a half where that is less clear, else 0.
 float SmallnessOfLead(int lead) {
   const QrsComplex& latest = LatestComplex();
   const int code = latest.LeadCodes[lead];
@@ -55,9 +57,12 @@ float SmallnessOfLead(int lead) {
   const int size = Swing(latest, lead);
   const int usual = Swing(PresentForm(), lead);
   const bool narrow = LeadQrsWidth(latest, lead) < 0.8 * LeadQrsWidth(PresentForm(), lead);
-  if (size < 40 && (size < 0.6 * usual || (size < 0.8 * usual && narrow))) return 1;
+  const bool much_smaller = size < 0.6 * usual;
+  const bool smaller_and_narrow = size < 0.8 * usual && narrow;
+  if (size < 40 && (much_smaller || smaller_and_narrow)) return 1;
   if (size < 70 && size < 0.3 * usual) return 1;
-  return (size < 70 && size < 0.6 * usual) || (size < 40 && narrow) || code == kNoisyLead ? 0.5F : 0;
+  const bool rather_small = (size < 70 && much_smaller) || (size < 40 && narrow);
+  return rather_small || code == kNoisyLead ? 0.5F : 0;
 }
 
 bool IsSmallInMostLeads(float score) {
@@ -104,7 +109,8 @@ bool IsWeakInLatest(int lead) {
   const int code = LatestComplex().LeadCodes[lead];
   const int size = Swing(LatestComplex(), lead);
   const int usual = Swing(PresentForm(), lead);
-  if (code < kGoodLead || (size < 0.6 * usual && size < 90 && (code < kVeryGoodLead || size < 70))) return true;
+  const bool small = size < 0.6 * usual && size < 90 && (code < kVeryGoodLead || size < 70);
+  if (code < kGoodLead || small) return true;
 
   // A fast heart leaves less room for a beat in between: it takes less to doubt one.
   if (ReferenceRR >= Dur700) return false;

@@ -176,15 +176,24 @@ bool PointsToOneElectrode(LimbShare share, const ChestFindings& chest) {
          chest.like_neighbour == kChestLeads;
 }
 
-bool IsFalseInTwelveLeads() {
-  QrsComplex& latest = LatestComplex();
+bool LatestIsUnlikeAnyForm() {
+  const QrsComplex& latest = LatestComplex();
   const int similarity = latest.BestMatch().Similarity;
   const int margin = latest.BestMatch().Margin();
-  const bool unlike_any_form = latest.MatchStatus == kNoFormMatch && similarity < NoiseLimit &&
-                               (margin < -ScaledLimit400 || similarity < ScaledLimit120);
-  if (!unlike_any_form) return false;
+  return latest.MatchStatus == kNoFormMatch && similarity < NoiseLimit &&
+         (margin < -ScaledLimit400 || similarity < ScaledLimit120);
+}
 
-  for (const int lead : {kLeadI, kLeadII}) latest.SetA[lead][kBottomElement] = std::max(Bottom(lead), 0);
+/// A bottom above the onset level is no trough. The complex keeps the corrected values.
+void ClearFalseLimbTroughs() {
+  for (const int lead : {kLeadI, kLeadII}) LatestComplex().SetA[lead][kBottomElement] = std::max(Bottom(lead), 0);
+}
+
+/// The leads point to one electrode, nearly no chest lead has a complex of its own, and the timing doesn't save it.
+bool IsFalseInTwelveLeads() {
+  const QrsComplex& latest = LatestComplex();
+  const int similarity = latest.BestMatch().Similarity;
+  const int margin = latest.BestMatch().Margin();
   const LimbShare share{.top = RoundHalfEven((Top(kLeadI) + Top(kLeadII)) / 6.0),
                         .bottom = RoundHalfEven((Bottom(kLeadI) + Bottom(kLeadII)) / 6.0)};
   const ChestFindings chest = ExamineChestLeads(share);
@@ -203,12 +212,15 @@ bool IsFalseInTwelveLeads() {
   return !on_time && (latest.RR <= 0.8 * ReferenceRR || (margin <= 0 && !spans_two_beats));
 }
 
-/// Each test needs its leads at their places: unusable leads that were taken out shift those behind them.
-bool StemsFromOneElectrode() {
+/// Returns whether complex 1 stems from one electrode. Each test needs its leads at their places: unusable leads that
+/// were taken out shift those behind them.
+bool RunElectrodeTest() {
   if (RecordedLeadCount == 4) return LeadCount == 4 && IsFalseInFourLeads();
   const bool has_limb_leads =
       LeadCount >= 3 && LeadList[1] == kLeadI && LeadList[2] == kLeadII && LeadList[3] == kLeadIII;
-  return RecordedLeadCount == kMaxLeads && has_limb_leads && IsFalseInTwelveLeads();
+  if (RecordedLeadCount != kMaxLeads || !has_limb_leads || !LatestIsUnlikeAnyForm()) return false;
+  ClearFalseLimbTroughs();
+  return IsFalseInTwelveLeads();
 }
 
 /// Swings that began with a disturbance are no flutter: what was built from them counts as ordinary complexes.
@@ -225,7 +237,7 @@ void DistrustSwings() {
 }  // namespace
 
 Stage CheckLeadRelations() {
-  if (!StemsFromOneElectrode()) return Stage::kRematching;
+  if (!RunElectrodeTest()) return Stage::kRematching;
   DistrustSwings();
   return Stage::kDropLatest;
 }

@@ -53,6 +53,8 @@ bool MatchesPoorly() {
 
 // ---- What is measured
 
+/// 1 for a lead in which the candidate is far smaller than the form, a half where that is less clear, else 0.
+/// From 0.7 mV on, size doesn't speak against a QRS, however tall the form is.
 float SmallnessOfLead(const FormRecord& form, int lead) {
   const QrsComplex& candidate = NewComplex();
   const int code = candidate.LeadCodes[lead];
@@ -65,10 +67,13 @@ float SmallnessOfLead(const FormRecord& form, int lead) {
   const bool within_qt = candidate.Onset - LatestComplex().Onset < CurrentQt;
   const bool drowns_in_noise = 3 * CurrentComplex().ComplexNoiseMaxMid[lead] > size;
 
-  if (size < 40 && (size < 0.5F * usual || (size < 0.78 * usual && narrow) || within_qt)) return 1;
+  const bool under_half = size < 0.5F * usual;
+  const bool smaller_and_narrow = size < 0.78 * usual && narrow;
+  if (size < 40 && (under_half || smaller_and_narrow || within_qt)) return 1;
   if (size < 50 && size < 0.3 * usual) return 1;
-  const bool rather_small =
-      (size < 70 && drowns_in_noise && within_qt) || (size < 50 && size < 0.5F * usual) || (size < 40 && narrow);
+
+  const bool noise_on_t_wave = size < 70 && drowns_in_noise && within_qt;
+  const bool rather_small = noise_on_t_wave || (size < 50 && under_half) || (size < 40 && narrow);
   return rather_small || code == kNoisyLead ? 0.5F : 0;
 }
 
@@ -163,8 +168,10 @@ bool IsTWaveOfLatest(int t_wave_excess) {
 bool IsSlow(const MonophasicWave& wave, int lead) {
   // The T wave of a wide complex points away from its QRS.
   const int opposite_deflection = LatestComplex().SetA[lead][wave.upward ? kBottomElement : kTopElement];
-  return wave.steepness < 2.0 || (wave.steepness < 2.6 && wave.duration > Dur150) ||
-         (wave.steepness < 7.0 && wave.duration > Dur125 && wave.amplitude < 0.5F * opposite_deflection);
+  const bool discordant_t_wave =
+      wave.steepness < 7.0 && wave.duration > Dur125 && wave.amplitude < 0.5F * opposite_deflection;
+  const bool long_and_gentle = wave.steepness < 2.6 && wave.duration > Dur150;
+  return wave.steepness < 2.0 || long_and_gentle || discordant_t_wave;
 }
 
 /// At least half of the leads that show the candidate as a single wave show a slow one.

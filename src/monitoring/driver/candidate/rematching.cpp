@@ -1,5 +1,4 @@
-#include <algorithm>
-
+#include "monitoring/classification/expected_qt.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/detection/complex_search.h"
 #include "monitoring/driver/candidate/candidate_terms.h"
@@ -16,19 +15,6 @@
 
 namespace ecg::driver {
 namespace {
-
-/// Where beats of two conductions alternate, the tracked QT may be that of the other kind than complex 1.
-void SetCurrentQt() {
-  CurrentQt = std::max<int>(TrackedQt, MonitorExpectedQt);
-  const bool two_main_forms = ConductionChangeEstablished > 0 || (BothMainForms > 0 && PacingChamber != kAtrialPacing);
-  if (!two_main_forms) return;
-
-  RenewAlternateForm();
-  const int status = LatestComplex().MatchStatus;
-  if (status != kCurrentFormMatch && status != kOtherMainFormMatch) return;
-  const FormRecord& form = FormTable[status == kCurrentFormMatch ? CurrentForm : AlternateForm];
-  CurrentQt = std::max<int>(CurrentQt, form.Measures[kQtMeasure]);
-}
 
 bool CandidateIsStimulus() {
   const QrsComplex& candidate = NewComplex();
@@ -62,7 +48,8 @@ Stage RematchCandidate() {
   // Two early complexes of one form are a run of beats.
   if (NewComplex().EarlyPairFlag == 1) return Stage::kAcceptance;
 
-  SetCurrentQt();
+  if (HasTwoConductionStates()) RenewAlternateForm();
+  CurrentQt = QtAllowedFor(LatestComplex());
   for (int complex = kNewComplex; complex <= kPreviousComplex; ++complex) {
     ComplexScoreMargins[complex] = ComplexWindow[complex].BestMatch().Margin();
   }

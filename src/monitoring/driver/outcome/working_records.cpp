@@ -84,8 +84,9 @@ void AppendRecord(const char* name, const Record& record) {
 Stage WriteWorkingRecords() {
   if (OnlineMode != 0) return Stage::kAnswerValues;
 
-  if (TextLogOn != 0)
+  if (TextLogOn != 0) {
     AppendRecord("Fdeb2.tmp", ComplexInserted != 0 ? TraceOfRestoredComplex() : TraceOfCurrentComplex());
+  }
   ParamRecord.CurrentForm = CurrentForm;
   AppendRecord<ComplexRecord>("Param.tmp", ParamRecord);
   return Stage::kAnswerValues;

@@ -32,6 +32,7 @@ struct WidthGaps {
   int strong;
 };
 
+/// The bounds of a low wave are uncertain: each higher grade takes a taller wave as well as a wider one.
 float GradeWiderWave(Wave wider, Wave narrower, WidthGaps gaps) {
   const Excess width{wider.duration, narrower.duration};
   if (wider.amplitude <= 15 || !width.Exceeds(1.25, gaps.slight)) return kNone;
@@ -75,6 +76,8 @@ float GradeExcess(Excess amplitude) {
   return std::max(GradeShortfall(amplitude), amplitude.Exceeds(3, 40) ? kStrong : kNone);
 }
 
+/// The amplitudes are signed. Up to 0.22 mV apart they are the same T wave; one that has turned over passes every
+/// ratio, so that the gap alone grades it.
 float GradeHigherT(int higher, int lower) {
   const int gap = higher - lower;
   if (gap <= 22) return kNone;
@@ -88,6 +91,7 @@ float GradeHigherT(int higher, int lower) {
   return gap > 40 ? kClear : kSlight;
 }
 
+/// A phase of T that the other side lacks counts by its size alone.
 float GradeLonePhase(int amplitude) {
   const int size = std::abs(amplitude);
   if (size > 110) return kVeryStrong;

@@ -92,8 +92,8 @@ class ConductionSigns {
 
   const QrsComplex& complex_;
   const int width_ = complex_.Measures[kQrsMeasure];
-  const int normal_width_ = FormTable[kMainForm].Measures[kQrsMeasure];
-  const int changed_width_ = FormTable[kChangedForm].Measures[kQrsMeasure];
+  const int normal_width_ = QrsWidthOfForm(kMainForm);
+  const int changed_width_ = QrsWidthOfForm(kChangedForm);
   int slurred_leads_ = 0;
   int blocked_leads_ = 0;
 };
@@ -144,7 +144,7 @@ class FormChoice {
   /// The recording has shown nothing but the changed conduction, and here is a narrow complex that fits it badly.
   bool MayBeFirstNormalComplex() const {
     const int width = complex_.Measures[kQrsMeasure];
-    const bool is_narrow = width > 0 && width < Dur120 && width < FormTable[kChangedForm].Measures[kQrsMeasure] - Dur30;
+    const bool is_narrow = width > 0 && width < Dur120 && width < QrsWidthOfForm(kChangedForm) - Dur30;
     const FormMatchRecord& match = complex_.FormMatches[kChangedForm];
     return CurrentForm == kChangedForm && is_narrow && 2 * match.Difference > match.Similarity;
   }

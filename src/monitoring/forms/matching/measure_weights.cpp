@@ -5,13 +5,13 @@
 
 #include "monitoring/complex_window.h"
 #include "monitoring/forms/form_matching.h"
+#include "monitoring/forms/form_terms.h"
 #include "recording/recorder_constants.h"
 
 namespace ecg {
 namespace {
 
-/// From the end of T to the end of U.
-constexpr int kUWaveMeasure = 3;
+using namespace qrs_forms;
 
 /// Leads that hit the common point count for it, those that miss it by the limit or more against it.
 class Agreement {
@@ -45,13 +45,12 @@ void RateComplexMeasures(int complex) {
 
     qrs.Add(rated.LeadCodes[lead], miss(kOnsetPoint, rated.Onset) + miss(kQrsEndPoint, rated.QrsEnd));
     // The larger a wave is, the better its end can be told.
-    const int last_t_phase = amplitudes[kSecondTElement] != 0 ? kSecondTElement : kFirstTElement;
-    t_end.Add(std::abs(amplitudes[last_t_phase]), miss(kTEndPoint, rated.TEnd));
-    u_end.Add(std::abs(amplitudes[kUElement]), miss(kUEndPoint, rated.TEnd + rated.Measures[kUWaveMeasure]));
+    t_end.Add(std::abs(AmplitudeOfLastTPhase(amplitudes)), miss(kTEndPoint, rated.TEnd));
+    u_end.Add(std::abs(amplitudes[kUElement]), miss(kUEndPoint, rated.TEnd + rated.Measures[kUMeasure]));
   }
   rated.MeasureWeights[kQrsMeasure] = qrs.Share();
   rated.MeasureWeights[kQtMeasure] = t_end.Share();
-  rated.MeasureWeights[kUWaveMeasure] = u_end.Share();
+  rated.MeasureWeights[kUMeasure] = u_end.Share();
 }
 
 }  // namespace ecg

@@ -26,10 +26,6 @@ bool IsForeignToMainForms(const QrsComplex& complex) {
          complex.MatchStatus == kFurtherOverMainMatch;
 }
 
-bool LacksManyLeads(const QrsComplex& complex) {
-  return CountLeadsWhere([&](int lead) { return complex.LeadCodes[lead] <= kMissingLead; }) > LeadQuorum;
-}
-
 /// A lead that is alive but doesn't show the complex takes part.
 CodesOfLeads CodesWithLiveLeads(const QrsComplex& complex) {
   CodesOfLeads codes = complex.LeadCodes;
@@ -98,7 +94,7 @@ void MatchComplexToRecentComplexes(int complex) {
   const bool is_swing = CountLeadsWhere([&](int lead) { return newer.LeadCodes[lead] == kSwingLead; }) > 0;
   if (is_swing) {
     SwingSlotMode = 1;
-  } else if (LacksManyLeads(newer) || LacksManyLeads(older)) {
+  } else if (LacksManyLeads(newer.LeadCodes) || LacksManyLeads(older.LeadCodes)) {
     return;
   }
 

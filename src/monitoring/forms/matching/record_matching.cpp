@@ -26,10 +26,6 @@ void CompareParamRecord(int form, const ComparatorOptions& options) {
   CompareDescriptorSets(AgainstForm(FormTable[form], ParamRecord.Descriptor, codes), options, RecordFormMatches[form]);
 }
 
-bool LacksManyLeads(const ComplexRecord& record) {
-  return CountLeadsWhere([&](int lead) { return record.LeadCodes[lead] <= kMissingLead; }) > LeadQuorum;
-}
-
 }  // namespace
 
 void MatchRecordToForms() {
@@ -55,7 +51,7 @@ void CompareWithReferenceComplex() {
   PreviousComplexMatch.Similarity = 0;
   PreviousComplexMatch.Difference = 0;
   ReferenceMatchVerdict = 0;
-  if (LacksManyLeads(ParamRecord) || LacksManyLeads(ReferenceParamRecord)) return;
+  if (LacksManyLeads(ParamRecord.LeadCodes) || LacksManyLeads(ReferenceParamRecord.LeadCodes)) return;
 
   const ComparatorSides sides{ParamRecord.Descriptor, ParamRecord.LeadCodes, ReferenceParamRecord.Descriptor,
                               ReferenceParamRecord.LeadCodes};

@@ -17,12 +17,6 @@ namespace {
 
 using namespace qrs_forms;
 
-// Values of TWaveLikeness.
-constexpr int kUnlikeT = 0;
-constexpr int kShapedLikeT = 1;
-constexpr int kSomewhatLikeFormT = 2;
-constexpr int kClearlyLikeFormT = 3;
-
 /// Signal units per 5 ms, or per sample: what is less speaks for a T wave, what is more for a QRS.
 constexpr float kNeutralSlope = 6.0F;
 
@@ -255,17 +249,17 @@ void MatchBySignal() {
     if (shape.examined) by_shape.Add(EvidenceOfShape(shape));
   }
   SmallInt& likeness = NewComplex().TWaveLikeness;
-  likeness = by_shape.IsClearlyForT() ? kShapedLikeT : kUnlikeT;
+  likeness = by_shape.IsClearlyForT() ? kTWaveShape : 0;
 
-  for (int form = kFirstForm; form <= MonitoringResult.FormsInUse && likeness < kClearlyLikeFormT; ++form) {
+  for (int form = kFirstForm; form <= MonitoringResult.FormsInUse && likeness < kClearTWaveMatch; ++form) {
     const bool may_precede = form < 1 || form == LatestComplex().BestForm;
     if (!may_precede || FormTable[form].ComplexCount <= 0) continue;
 
     const LeadVote vote = VoteOnForm(FormTable[form], shapes);
     if (vote.IsClearlyForT()) {
-      likeness = kClearlyLikeFormT;
+      likeness = kClearTWaveMatch;
     } else if (vote.LeansToT()) {
-      likeness = kSomewhatLikeFormT;
+      likeness = kWeakTWaveMatch;
     }
   }
 }

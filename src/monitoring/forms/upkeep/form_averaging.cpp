@@ -86,7 +86,8 @@ class AlignedForm {
   bool t_is_others_second_phase_;
 };
 
-/// What only one of the two shows is taken whole.
+/// What only one of the two shows is taken whole. Of two values one without a place or duration (set B) gives way; a
+/// lone one is taken even so, as the T phases are that a form has from the ECG at rest.
 ElementValues Halfway(const std::optional<ElementValues>& main, const std::optional<ElementValues>& other) {
   if (!main || !other) return main ? *main : other.value_or(ElementValues{});
   if (main->b == 0) return *other;

@@ -90,8 +90,7 @@ bool HasReliableWaves(const QrsComplex& complex, int lead) {
 
 /// The more beats a form has, the less one of them changes it.
 bool LinksAreDue(int count) {
-  const int period = count <= 50 ? 1 : count <= 200 ? 2 : count <= 500 ? 5 : 10;
-  return count % period == 0;
+  return count <= 50 || (count <= 200 && count % 2 == 0) || (count <= 500 && count % 5 == 0) || count % 10 == 0;
 }
 
 /// Also renews the description halfway between the two. Result: the margin.

@@ -32,7 +32,7 @@ constexpr int kNoChangeValue = -200;
 /// A young form learns fast. Once there are two main forms, each is slow to move towards the other's width.
 int StepDivisor(int form) {
   const int width = CurrentComplex().Measures[kQrsMeasure];
-  const int form_width = FormTable[form].Measures[kQrsMeasure];
+  const int form_width = QrsWidthOfForm(form);
   const bool towards_other = (form == kChangedForm && width < form_width) || (form == kMainForm && width > form_width);
   if (ConductionChangeEstablished > 0 && towards_other) return 20;
   return std::min(FormTable[form].ComplexCount + 1, 5);
@@ -206,8 +206,7 @@ class QtSpread {
  public:
   void Add(int lead) {
     const QrsComplex& complex = CurrentComplex();
-    const int last_phase = complex.SetA[lead][kSecondTElement] != 0 ? kSecondTElement : kFirstTElement;
-    if (complex.SetA[lead][last_phase] <= 5 || complex.SetC[lead][kTEndElement] <= 0) return;
+    if (AmplitudeOfLastTPhase(complex.SetA[lead]) <= 5 || complex.SetC[lead][kTEndElement] <= 0) return;
 
     const int qt = complex.WavePoints[lead][kTEndPoint] - complex.Onset;
     const bool is_plausible = qt >= std::min<int>(TrackedQt, MonitorExpectedQt) - 20 &&

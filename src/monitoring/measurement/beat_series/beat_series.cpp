@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 
 #include "base/rounding.h"
 #include "base/saturation.h"
@@ -31,12 +32,13 @@ bool IsComparable(int beat) {
 }  // namespace
 
 Curve Series::Mean(int length) const {
-  Curve mean{};
-  for (int i = 1; i <= length; ++i) {
-    int sum = 0;
-    for (const int slot : slots) sum += CurveIn(slot)[i];
-    mean[i] = RoundedMean(sum, Size());
+  Table<int, 1, Curve::kLast> sums{};
+  for (const int slot : slots) {
+    const auto samples = CurveIn(slot).Slice(1, length);
+    std::transform(samples.begin(), samples.end(), sums.begin(), sums.begin(), std::plus<int>());
   }
+  Curve mean{};
+  for (int i = 1; i <= length; ++i) mean[i] = RoundedMean(sums[i], Size());
   return mean;
 }
 

@@ -85,8 +85,9 @@ void MeasureLevelAndSlope(const Curve& curve, int lead, int length) {
   BeatStMean[CurrentBeat][lead] = std::clamp(RoundedMean(sum, length), -kLargestStValue, kLargestStValue);
 
   if (length < 8) return;
-  constexpr double kUnitsPerSample = 4;
-  const double slope = (curve[length] - curve[1]) / ((length - 1) * kUnitsPerSample);
+  // The angle of signal units against milliseconds, with this scale for every recorder.
+  constexpr double kMillisecondsPerSample = 4;
+  const double slope = (curve[length] - curve[1]) / ((length - 1) * kMillisecondsPerSample);
   BeatStSlope[CurrentBeat][lead] = RoundHalfEven(std::atan(slope) * kDegreesPerRadian);
 }
 

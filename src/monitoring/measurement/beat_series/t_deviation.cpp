@@ -1,6 +1,7 @@
 // How far ST and T of the beat under analysis lie from those of the series in one lead.
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 
 #include "base/rounding.h"
@@ -16,8 +17,15 @@ namespace ecg::beat_series {
 namespace {
 
 int LargestDifference(const Curve& a, const Curve& b, int length) {
-  int largest = 0;
-  for (int i = 1; i <= length; ++i) largest = std::max(largest, std::abs(a[i] - b[i]));
+  const auto samples = a.Slice(1, length);
+  const auto others = b.Slice(1, length);
+  // The distance of two samples fits 16 bits, in which a processor takes twice as many at once.
+  std::uint16_t largest = 0;
+  for (std::size_t i = 0; i < samples.size(); ++i) {
+    const std::int16_t sample = samples[i];
+    const std::int16_t other = others[i];
+    largest = std::max(largest, static_cast<std::uint16_t>(std::max(sample, other) - std::min(sample, other)));
+  }
   return largest;
 }
 

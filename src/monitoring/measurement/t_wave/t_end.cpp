@@ -12,8 +12,19 @@
 namespace ecg::t_wave {
 namespace {
 
+/// The arc tangent of `count` / 48. Nearly all slopes of a T wave are among a few hundred, and these are known.
+double ArcTangentOf48ths(int count) {
+  using Known = Table<double, -512, 512>;
+  static const Known known = [] {
+    Known angles;
+    for (int i = Known::kFirst; i <= Known::kLast; ++i) angles[i] = std::atan(i / 48.0);
+    return angles;
+  }();
+  return std::abs(count) <= Known::kLast ? known[count] : std::atan(count / 48.0);
+}
+
 /// Angles of the smoothed signal in degrees, seen over `reach` samples to both sides. A change of `scale` in the sum of
-/// three samples over that distance is 45 degrees.
+/// three samples over that distance is 45 degrees; it is a divisor of 24.
 class Angles {
  public:
   static Angles Over20Ms(const LeadTWave& t) { return {t, Dur20, 12}; }
@@ -21,21 +32,21 @@ class Angles {
 
   /// Above 0 where the signal turns upwards.
   float Bend(int x) const {
-    const double after = std::atan((t_.SumOf3(x + reach_) - t_.SumOf3(x)) / scale_);
-    const double before = std::atan((t_.SumOf3(x) - t_.SumOf3(x - reach_)) / scale_);
+    const double after = ArcTangentOf48ths((t_.SumOf3(x + reach_) - t_.SumOf3(x)) * 2 * weight_);
+    const double before = ArcTangentOf48ths((t_.SumOf3(x) - t_.SumOf3(x - reach_)) * 2 * weight_);
     return static_cast<float>((after - before) * kDegreesPerRadian);
   }
   float Rise(int x) const {
-    const double angle = std::atan((t_.SumOf3(x + reach_) - t_.SumOf3(x - reach_)) / (2 * scale_));
+    const double angle = ArcTangentOf48ths((t_.SumOf3(x + reach_) - t_.SumOf3(x - reach_)) * weight_);
     return static_cast<float>(angle * kDegreesPerRadian);
   }
 
  private:
-  Angles(const LeadTWave& t, int reach, double scale) : t_(t), reach_(reach), scale_(scale) {}
+  Angles(const LeadTWave& t, int reach, int scale) : t_(t), reach_(reach), weight_(24 / scale) {}
 
   const LeadTWave& t_;
   int reach_;
-  double scale_;
+  int weight_;
 };
 
 /// The result of a search for a bend; without one it is no position and 0 degrees.

@@ -117,7 +117,8 @@ WindowOutcome PlaceBeforeNextBeat(LeadTWave& t, int expected_end) {
   t.baseline_slope = t.signal.Slope(t.baseline_point, end);
   ExtendToFlatterBaseline(t);
 
-  // Close to the next QRS a steep baseline may be the fault of that complex.
+  // A steep baseline costs a lead its better code and its T wave; one that has no code to lose is measured all the
+  // same. Close to the next QRS the slope may be the fault of that complex.
   const int code = t.complex.LeadCodes[t.lead];
   const bool clear_of_next = IsPosition(t.next_onset) && t.next_onset - Dur50 > t.window_end;
   const bool drifts = std::abs(t.baseline_slope) > 1.0 && clear_of_next;

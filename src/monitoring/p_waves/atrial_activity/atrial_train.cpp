@@ -70,7 +70,7 @@ class Train {
   bool Convinces() const { return kept_ > 7 && kept_ > foreign_; }
   int Amplitude() const { return kept_; }
   int Length() const { return intervals_.count + 1; }
-  const AtrialIntervals& Intervals() const { return intervals_; }
+  const ValueSum& Intervals() const { return intervals_; }
 
  private:
   bool Matters(int amplitude) const { return amplitude > 0.65 * mean_; }
@@ -110,7 +110,7 @@ class Train {
   const int period_;
   int kept_ = 0;
   int foreign_ = 0;
-  AtrialIntervals intervals_;
+  ValueSum intervals_;
 };
 
 }  // namespace

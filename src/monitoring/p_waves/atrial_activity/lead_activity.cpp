@@ -106,7 +106,7 @@ void LeadActivity::Summarize() {
   StoreNoise();
 
   LeadNonPWaveAmplitude[lead_] = std::min(amplitude, std::max(30, 3 * LeadPAmplitude[lead_]));
-  findings_.LeadAtrialInterval[lead_] = amplitude > 0 ? RoundedMean(intervals_.sum, intervals_.count) : 0;
+  findings_.LeadAtrialInterval[lead_] = amplitude > 0 ? intervals_.Mean() : 0;
 }
 
 /// Of those that could be atrial waves; the others are counted as noise.

@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/value_sum.h"
 #include "monitoring/p_waves/atrial_activity/listed_waves.h"
 #include "monitoring/p_waves/atrial_activity/test_wave.h"
 #include "monitoring/p_waves/beat_findings.h"
@@ -26,17 +27,6 @@ class WaveRanking {
 
  private:
   std::array<int, 3> sizes_{};
-};
-
-/// Distances between the peaks of successive atrial waves.
-struct AtrialIntervals {
-  int sum = 0;
-  int count = 0;
-
-  void Add(int interval) {
-    sum += interval;
-    ++count;
-  }
 };
 
 /// What becomes of a test wave. From kRemembered on it is the previous wave for those before it.
@@ -127,7 +117,8 @@ class LeadActivity {
 
   Yardstick p_wave_;
   WaveRanking ranking_;
-  AtrialIntervals intervals_;
+  /// Distances between the peaks of successive atrial waves.
+  ValueSum intervals_;
 
   TestWave test_;
   /// The latest wave that mattered, and the latest one that was taken for an atrial wave; at first both are the P wave.

@@ -58,8 +58,12 @@ bool MatchesType(int lead, const PReference& type) {
   const int mismatch = positive_mismatch + std::abs(negative - usual_negative);
   const int common = std::min(positive, usual_positive) + std::min(negative, usual_negative);
   if (common < 5) return false;
-  return (overlap > Dur60 && 1.2 * common > mismatch) || (overlap > Dur50 && common >= mismatch) ||
-         (overlap > Dur35 && common > 1.5 * mismatch) || (overlap > Dur20 && common > 2 * mismatch && common > 6);
+  const bool roughly_alike = 1.2 * common > mismatch;
+  const bool alike = common >= mismatch;
+  const bool much_alike = common > 1.5 * mismatch;
+  const bool nearly_equal = common > 2 * mismatch && common > 6;
+  return (overlap > Dur60 && roughly_alike) || (overlap > Dur50 && alike) || (overlap > Dur35 && much_alike) ||
+         (overlap > Dur20 && nearly_equal);
 }
 
 bool HasDurationOfType(int lead, const PReference& type) {

@@ -187,8 +187,9 @@ bool LeadActivity::HasEarlierWaveOfItsSize() const {
 bool LeadActivity::IsLongOrFlat() const {
   const int duration = test_.Duration();
   const bool p_is_smooth = CurrentPReference().RefNotchVotes[lead_] == 0 && LeadPComposite[lead_] == 0;
-  return (duration > Dur200 && duration > LeadPDuration[lead_] + Dur60) || (test_.slope <= 0.14 && p_is_smooth) ||
-         (duration > Dur100 + Dur80 && ExceedsP(1.6));
+  const bool far_longer_than_p = duration > Dur200 && duration > LeadPDuration[lead_] + Dur60;
+  const bool flat = test_.slope <= 0.14 && p_is_smooth;
+  return far_longer_than_p || flat || (duration > Dur100 + Dur80 && ExceedsP(1.6));
 }
 
 /// Both this beat's P wave and the usual one.

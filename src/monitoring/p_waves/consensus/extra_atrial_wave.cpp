@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <optional>
 
+#include "base/comparisons.h"
 #include "base/rounding.h"
 #include "base/saturation.h"
 #include "monitoring/beat_numbers.h"
@@ -21,11 +22,7 @@
 namespace ecg::atrial {
 namespace {
 
-bool IsBetweenMultiples(int interval, double low, double high, int other) {
-  return low * other < interval && interval < high * other;
-}
-
-bool IsOneCycle(int interval) { return IsBetweenMultiples(interval, 0.85, 1.15, ReferenceRR); }
+bool IsOneCycle(int interval) { return IsBetween(interval, 0.85, 1.15, ReferenceRR); }
 
 int PQOfBeat(int beat) { return beat >= 1 ? int{BeatPQ[beat]} : 0; }
 
@@ -98,7 +95,7 @@ bool ConvincesInOneLead(const BeatFindings& findings, int total_amplitude, Atria
                           candidate.Amplitude > 1.5 * AllWaveMaxAmplitude[lead];
   if (LeadCount > 4 || !stands_out) return false;
 
-  const auto keeps_rate = [](int interval) { return IsBetweenMultiples(interval, 0.8, 1.3, PauseRunMeanPP); };
+  const auto keeps_rate = [](int interval) { return IsBetween(interval, 0.8, 1.3, PauseRunMeanPP); };
   return total_amplitude > 0.5 * findings.PAmplitudeTotal || candidate.Start > SegmentOrigin + Dur90 ||
          keeps_rate(intervals.after) || (PQOfBeat(PreviousBeat) > 0 && keeps_rate(intervals.before));
 }
@@ -133,18 +130,17 @@ bool FitsRhythm(int part, int other, double shortest) {
 }
 
 bool IsHalfOf(int part, int other, double shortest = 0.85) {
-  return IsBetweenMultiples(part, 0.45, 0.55, other) && FitsRhythm(part, other, shortest);
+  return IsBetween(part, 0.45, 0.55, other) && FitsRhythm(part, other, shortest);
 }
 
 bool AreEqual(AtrialIntervals intervals) {
-  return IsBetweenMultiples(intervals.after, 0.9, 1.1, intervals.before) &&
-         FitsRhythm(intervals.after, intervals.before, 0.85);
+  return IsBetween(intervals.after, 0.9, 1.1, intervals.before) && FitsRhythm(intervals.after, intervals.before, 0.85);
 }
 
 /// The intervals may fit at the start of the candidate or at the position that it was given. An inverted wave is rather
 /// a retrograde or ectopic one: it only passes for a wave of the rhythm where it keeps the usual cycle.
 int TimingCode(AtrialIntervals at_start, AtrialIntervals placed, bool inverted) {
-  const auto keeps_cycle = [](int interval) { return IsBetweenMultiples(interval, 0.9, 1.1, ReferenceRR); };
+  const auto keeps_cycle = [](int interval) { return IsBetween(interval, 0.9, 1.1, ReferenceRR); };
 
   const bool at_two_thirds = IsHalfOf(at_start.after, at_start.before, 0.8) || IsHalfOf(placed.after, placed.before);
   if (at_two_thirds && (!inverted || keeps_cycle(placed.after))) return kHiddenThirdwayWave;
@@ -187,7 +183,7 @@ int PPInterval(int complex) {
 
 /// A P wave so long before the QRS may well be a blocked one, with the conducted one hidden.
 void RecordDistantP(int amplitude, std::optional<AtrialIntervals> candidate) {
-  const auto repeats = [](int interval, int other) { return IsBetweenMultiples(interval, 0.85, 1.25, other); };
+  const auto repeats = [](int interval, int other) { return IsBetween(interval, 0.85, 1.25, other); };
   const int interval = BeatAtrialInterval[CurrentBeat];
   const bool regular = repeats(interval, ReferenceRR) || (candidate && repeats(candidate->after, candidate->before)) ||
                        (SecondPreviousBeat >= 1 && repeats(interval, PPInterval(kPreviousComplex)));

@@ -146,14 +146,6 @@ bool AgreesWithBeatPQ(int lead) {
   return pq - Dur60 < LeadPQ[lead] && LeadPQ[lead] < pq + Dur50 && LeadPAmplitude[lead] > 2;
 }
 
-/// Half of one of the two waves lies within the other.
-bool OverlapsBeatP(int lead) {
-  const int pq = BeatPQ[CurrentBeat];
-  const int duration = BeatPDuration[CurrentBeat];
-  const int overlap = std::min<int>(LeadPQ[lead], pq) - std::max(LeadPQ[lead] - LeadPDuration[lead], pq - duration);
-  return 2 * overlap >= duration || 2 * overlap >= LeadPDuration[lead];
-}
-
 bool IsClearP(int lead) {
   const int amplitude = LeadPAmplitude[lead];
   const int deflection = CurrentComplex().ComplexLargestDeflection[lead];

@@ -62,13 +62,18 @@ struct Overlay {
 
 Overlay LayOver(const PSegment& own, const PSegment& earlier, int shift) {
   Overlay overlay;
+  const int first = std::max(1, 1 - shift);
   const int last = std::min(own.length - 1, earlier.length - shift);
-  for (int i = std::max(1, 1 - shift); i <= last; ++i) {
-    const int sample = own.samples[i];
-    const int other = earlier.samples[i + shift];
-    overlay.difference += std::abs(sample - other);
-    if ((sample < 0) == (other < 0)) overlay.common += std::min(std::abs(sample), std::abs(other));
+  const auto samples = own.samples.Slice(first, last);
+  const auto others = earlier.samples.Slice(first + shift, last + shift);
+  int sizes = 0;
+  for (std::size_t i = 0; i < samples.size(); ++i) {
+    overlay.difference += std::abs(samples[i] - others[i]);
+    sizes += std::abs(samples[i]) + std::abs(others[i]);
   }
+  // Two samples on one side of the baseline share the smaller one, and on opposite sides nothing: half of what their
+  // sizes have more than their difference.
+  overlay.common = (sizes - overlay.difference) / 2;
   return overlay;
 }
 

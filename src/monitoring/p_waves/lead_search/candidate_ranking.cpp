@@ -118,7 +118,7 @@ class CandidateRanking : SearchedLead {
     const LeadWave& best = waves[ranked_.BestPositiveWave];
     if (best.WavePeak - wave.WaveOnset >= Dur150) return false;
 
-    const auto slope = static_cast<float>(ChordSlope(best.WaveOnset, best.WaveEnd));
+    const float slope = signal.Slope(best.WaveOnset, best.WaveEnd);
     const bool is_tilted =
         slope > AmplitudeLimit4 || slope < -1.5F || (slope < -AmplitudeLimit4 && best.WaveOnset - SegmentStart > Dur25);
     return is_tilted && std::abs(ChordSlope(wave.WaveOnset, best.WaveEnd)) < std::abs(slope);

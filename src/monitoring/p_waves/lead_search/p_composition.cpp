@@ -32,7 +32,7 @@ class PWaveComposer : SearchedLead {
   bool HasLongPQ(int wave) const { return PQ(wave) > Dur200 || PQ(wave) > MaxReferencePQ + Dur25; }
   bool BeginsRightAfterTWave(int wave) const { return waves[wave].WaveOnset < SegmentStart + Dur75; }
 
-  float SteepnessBetween(int from, int to) const { return std::abs(static_cast<float>(ChordSlope(from, to))); }
+  float SteepnessBetween(int from, int to) const { return std::abs(signal.Slope(from, to)); }
   /// How far a P wave made of these waves would be from level.
   float Tilt(int first, int last) const { return SteepnessBetween(waves[first].WaveOnset, waves[last].WaveEnd); }
 

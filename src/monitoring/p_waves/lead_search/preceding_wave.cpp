@@ -237,7 +237,7 @@ class WaveFinder : SearchedLead {
     int sharpest = 3;
     const int first = std::max({end - 15, previous_qrs_end + Dur40 + 1, previous_qrs_onset + Dur100 + 1});
     for (int position = first; position <= end - 3; ++position) {
-      const int bend = -UpwardBend(position, Dur20);
+      const int bend = -signal.Curvature(position);
       if (bend > sharpest) {
         sharpest = bend;
         peak = position;

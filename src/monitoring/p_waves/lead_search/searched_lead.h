@@ -26,10 +26,10 @@ struct SearchedLead {
   double SlopePerSample(int from, int to) const {
     return from == to ? 0.0 : static_cast<double>(signal[to] - signal[from]) / (to - from);
   }
-  /// The same per 5 ms.
+  /// The same per 5 ms: signal.Slope, but in double precision.
   double ChordSlope(int from, int to) const { return SlopePerSample(from, to) * RateFactor; }
 
-  /// How much the slope grows at a position, seen over `arm` samples on both sides.
+  /// How much the slope grows at a position, seen over `arm` samples on both sides. For 20 ms: signal.Curvature.
   int UpwardBend(int position, int arm) const {
     return signal[position - arm] + signal[position + arm] - 2 * signal[position];
   }

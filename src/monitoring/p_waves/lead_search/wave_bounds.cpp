@@ -150,7 +150,7 @@ class WaveBounds : SearchedLead {
     const int bound = IsEarliest() ? int{SegmentStart} : std::max<int>(SegmentStart, Earlier().WavePeak);
     std::optional<int> bend;
     for (int position = peak_ - 1; position > bound && Above(position, wave_.WaveEnd) > 0; --position) {
-      if (UpwardBend(position, Dur20) > 0) bend = position;
+      if (signal.Curvature(position) > 0) bend = position;
     }
     return bend;
   }
@@ -189,7 +189,7 @@ class WaveBounds : SearchedLead {
     int sharpest = 0;
     for (int position = peak_ + step * Dur20; step * (foot - position) > 0; position += step) {
       if (Above(position, other_foot) <= 0 && step * (reach - position) <= 0) break;
-      const int bend = polarity_ * UpwardBend(position, Dur20);
+      const int bend = polarity_ * signal.Curvature(position);
       if (bend > sharpest) {
         sharpest = bend;
         knee = position;

@@ -1,22 +1,16 @@
 #include "monitoring/p_waves/lead_search/wave_statistics.h"
 
-#include <algorithm>
 #include <cstdlib>
-#include <limits>
 
+#include "base/comparisons.h"
+#include "base/saturation.h"
 #include "monitoring/p_waves/p_reference.h"
 #include "monitoring/p_waves/p_wave_analysis.h"
 
 namespace ecg::atrial {
 namespace {
 
-void AddUpToLimit(SmallInt& sum, int size) {
-  sum = std::min<int>(sum + size, std::numeric_limits<SmallInt::Value>::max());
-}
-
-void RaiseTo(auto& largest, int size) {
-  if (size > largest) largest = size;
-}
+void AddUpToLimit(SmallInt& sum, int size) { sum = Saturated16(sum + size); }
 
 /// Tells whether a wave that begins `distance` before the QRS counts against the P wave. The earliest wave of the
 /// segment and those before it may belong to the T wave: they only count near the usual P onset.

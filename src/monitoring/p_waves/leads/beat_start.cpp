@@ -72,10 +72,9 @@ int LargestKnownP(int lead) {
 /// A lead weighs the more, the more the upright and the inverted P wave differ in it. The third type stands in for
 /// one of them that isn't known.
 void WeighLeads(BeatFindings& findings) {
-  const auto is_known = [](int type) { return PReferenceTable[type].RefPQ > 0; };
-  const bool has_third = is_known(kOtherAtrialP);
-  const PReference& upright = PReferenceTable[has_third && !is_known(kSinusP) ? kOtherAtrialP : kSinusP];
-  const PReference& inverted = PReferenceTable[has_third && !is_known(kLowAtrialP) ? kOtherAtrialP : kLowAtrialP];
+  const bool has_third = IsKnownPType(kOtherAtrialP);
+  const PReference& upright = PReferenceTable[has_third && !IsKnownPType(kSinusP) ? kOtherAtrialP : kSinusP];
+  const PReference& inverted = PReferenceTable[has_third && !IsKnownPType(kLowAtrialP) ? kOtherAtrialP : kLowAtrialP];
 
   Table<int, 1, kMaxLeads> distance{};
   int sum = 0;

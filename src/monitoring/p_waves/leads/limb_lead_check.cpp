@@ -4,12 +4,10 @@
 #include "monitoring/p_waves/analysis_phases.h"
 #include "monitoring/p_waves/lead_waves.h"
 #include "monitoring/p_waves/leads/limb_waves.h"
+#include "monitoring/window_samples.h"
 
 namespace ecg::atrial {
 namespace {
-
-constexpr int kUpwards = 1;
-constexpr int kDownwards = -1;
 
 /// The chest leads are measured against the mean of the three limb electrodes, so they all show a third of what
 /// disturbs one of these.

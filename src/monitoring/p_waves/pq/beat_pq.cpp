@@ -68,14 +68,6 @@ bool IsMuchSmallerThanUsualP(int lead) {
   return LeadPAmplitude[lead] > 2 && LeadPAmplitude[lead] < 0.65 * CurrentPReference().RefSwing[lead];
 }
 
-bool HardlyOverlapsBeatP(int lead) {
-  const int beat_pq = BeatPQ[CurrentBeat];
-  const int beat_duration = BeatPDuration[CurrentBeat];
-  const int overlap =
-      std::min<int>(LeadPQ[lead], beat_pq) - std::max(LeadPQ[lead] - LeadPDuration[lead], beat_pq - beat_duration);
-  return 2 * overlap < beat_duration && 2 * overlap < LeadPDuration[lead];
-}
-
 /// Each wave has to be more than half as large as the one that it replaces.
 void TakeWaveNearBeatPQ(int lead) {
   MainWaveLast[lead] = 0;
@@ -96,6 +88,13 @@ void TakeWaveNearBeatPQ(int lead) {
 }
 
 }  // namespace
+
+bool OverlapsBeatP(int lead) {
+  const int pq = BeatPQ[CurrentBeat];
+  const int duration = BeatPDuration[CurrentBeat];
+  const int overlap = std::min<int>(LeadPQ[lead], pq) - std::max(LeadPQ[lead] - LeadPDuration[lead], pq - duration);
+  return 2 * overlap >= duration || 2 * overlap >= LeadPDuration[lead];
+}
 
 bool SetBeatPQ(const LeadGroups& groups) {
   if (groups.GroupLeadCount > 0) {
@@ -125,7 +124,7 @@ void CheckLeadsAgainstBeatPQ() {
       continue;
     }
     TakeWaveNearBeatPQ(lead);
-    if (!IsNearBeatPQ(lead) && (IsMuchSmallerThanUsualP(lead) || HardlyOverlapsBeatP(lead))) LeadPUsable[lead] = 0;
+    if (!IsNearBeatPQ(lead) && (IsMuchSmallerThanUsualP(lead) || !OverlapsBeatP(lead))) LeadPUsable[lead] = 0;
   }
 }
 

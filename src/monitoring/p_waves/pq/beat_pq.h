@@ -16,6 +16,9 @@ inline constexpr int kLongestStoredPQ = 255;
 /// A long wave that is flat may be no more than a wandering baseline. The lead must have a P duration.
 double ExcessPer5Ms(int lead);
 
+/// Tells whether half of the lead's P wave lies within that of the beat, or the other way round.
+bool OverlapsBeatP(int lead);
+
 /// PQ and P duration of some leads, summed by their weights.
 struct WeightedPQ {
   int weight = 0;

@@ -34,9 +34,10 @@ void AddToShape(int lead, BeatPShape& shape) {
   }
 }
 
+/// A wave whose onset was moved can come out with a height below 0: then it has no such phase.
 void StoreLead(int lead) {
   for (SmallInt* phase : {&LeadPPositiveAmplitude[lead], &LeadPNegativeAmplitude[lead]}) {
-    *phase = LeadPValid[lead] > 0 ? std::min<int>(*phase, kLargestStoredPhase) : kNoPhase;
+    *phase = LeadPValid[lead] > 0 ? std::clamp<int>(*phase, 0, kLargestStoredPhase) : kNoPhase;
   }
   for (SmallInt* span : {&LeadPQ[lead], &LeadPDuration[lead]}) *span = std::min<int>(*span, kLongestStoredPQ);
 

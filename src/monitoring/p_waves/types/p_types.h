@@ -42,8 +42,6 @@ struct BeatPShape {
   bool IsInverted(int least) const { return NegSum > least && NegSum > 1.5 * PosSum; }
 };
 
-inline bool IsKnownPType(int type) { return PReferenceTable[type].RefPQ > 0; }
-
 inline bool EnoughLeadsShowP(const BeatFindings& findings) {
   return CurrentComplex().ComplexPLeadCount > LeadQuorum && findings.PLeadWeight > PWaveFactor;
 }

@@ -18,8 +18,8 @@ namespace {
 
 /// The two beats before are no extrasystoles, and the P wave prevails over flutter waves.
 bool BeatsBelongToRhythm() {
-  constexpr CodeSet kOfTheRhythm{kNormalBeat, kLateBeat, kPauseBeat, kConductionBeat};
-  return HasClass(PreviousBeat, kOfTheRhythm) && HasClass(SecondPreviousBeat, kOfTheRhythm) &&
+  return HasClass(PreviousBeat, kRhythmClassesOfAnyConduction) &&
+         HasClass(SecondPreviousBeat, kRhythmClassesOfAnyConduction) &&
          BeatPAmplitudeSum[CurrentBeat] >= BeatAtrialWaveSum[CurrentBeat] * 1.5;
 }
 

@@ -21,7 +21,7 @@ constexpr float kOneThird = 0.33333334F;
 /// Height of the last phase of the T wave before, below 0 when that is inverted, in units of ten signal units; 0 = not
 /// known.
 float LastPhaseOfPreviousT(int lead, int cycle) {
-  if (cycle <= 1 || CycleRejected[lead][cycle - 1] != kCycleAccepted) return 0.0F;
+  if (cycle <= 1 || !IsAcceptedIn(lead, cycle - 1)) return 0.0F;
   const float height = CycleParameters[lead][cycle - 1][EcgParameter::kPositiveT];
   const float depth = CycleParameters[lead][cycle - 1][EcgParameter::kNegativeT];
   const int first_phase = CycleTPolarity[lead][cycle - 1];
@@ -256,7 +256,7 @@ class CandidateJudge : LeftLandmarks {
     const auto height = static_cast<float>(wave.height);
     if (previous_t_ > 2.0F && 10.0F * previous_t_ > height) return true;
     if (previous_t_ < -1.0F && -10.0F * previous_t_ > 2.0F * height && behind_t <= 5) return true;
-    return CycleRejected[lead_][cycle_ - 1] != kCycleAccepted;
+    return !IsAcceptedIn(lead_, cycle_ - 1);
   }
 
   static bool IsFlatEnoughForU(const EarlierOfTwo& wave, int behind_t) {

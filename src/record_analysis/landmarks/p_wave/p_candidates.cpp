@@ -181,7 +181,7 @@ class CandidateSearch : LeftLandmarks {
 bool IsWorthSearching(int pass, int lead, int cycle) {
   if (cycle <= 1) return LandmarkVector[Landmark::kQrsOnset] >= 100;
   const int interval = RRInterval[pass][cycle - 1];
-  return CycleRejected[lead][cycle - 1] == kCycleAccepted || interval >= 1.1 * RecordMeanRR || interval >= 250;
+  return IsAcceptedIn(lead, cycle - 1) || interval >= 1.1 * RecordMeanRR || interval >= 250;
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "record_analysis/landmarks/st_t/st_t_steps.h"
 #include "record_analysis/measurement/qt_interval.h"
+#include "recording/record_signal.h"
 
 namespace ecg::right_side {
 namespace {
@@ -118,8 +119,8 @@ int TMeasures::TangentEnd(int apex, int end) {
 
 /// QT in seconds, divided by the root of RR in seconds.
 float TMeasures::QtcTo(int position) const {
-  constexpr double kSampleSeconds = 0.004;
-  return static_cast<float>((position - qrs_onset_.at) * kSampleSeconds / std::sqrt(RecordMeanRR * kSampleSeconds));
+  return static_cast<float>((position - qrs_onset_.at) * kSecondsPerSample /
+                            std::sqrt(RecordMeanRR * kSecondsPerSample));
 }
 
 }  // namespace

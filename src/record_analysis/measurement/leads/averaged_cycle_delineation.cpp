@@ -5,8 +5,8 @@
 #include <cstdlib>
 
 #include "record_analysis/cycle_parameters.h"
-#include "record_analysis/delineation/cycle_polyline.h"
-#include "record_analysis/delineation/lead_delineation.h"
+#include "record_analysis/delineation/lead/cycle_polyline.h"
+#include "record_analysis/delineation/lead/lead_delineation.h"
 #include "record_analysis/delineation/typical_cycle.h"
 #include "record_analysis/delineation_signal.h"
 #include "record_analysis/landmarks/landmark_record.h"
@@ -192,7 +192,7 @@ void DelineateAveragedCycles(AveragedCycleUse use) {
 
   for (const int lead : LeadsOfRecord()) {
     AppendAveragedCycle(lead);
-    if (CycleRejected[lead][kRepresentativeCycle] != kCycleAccepted) continue;
+    if (!IsAcceptedIn(lead, kRepresentativeCycle)) continue;
     if (!CondenseAveragedCycle(lead) || !DelineateUpToR(lead)) continue;
     if (use == AveragedCycleUse::kPWaveCorrection) {
       if (IsCharacteristicP(lead)) CorrectPWave(lead);

@@ -38,7 +38,7 @@ class AtrialWaveEvidence {
  public:
   AtrialWaveEvidence(int pass, int lead) {
     for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {
-      const bool delineated = CycleQrsOnset[pass][cycle] > 0 && CycleRejected[lead][cycle] == kCycleAccepted;
+      const bool delineated = CycleQrsOnset[pass][cycle] > 0 && IsAcceptedIn(lead, cycle);
       if (CycleType[pass][cycle] == kOrdinaryCycle && delineated) Add(lead, cycle);
     }
   }

@@ -8,7 +8,7 @@ MeasuredLead::MeasuredLead(int lead_pass, int lead_number)
     : pass(lead_pass), number(lead_number), row(EcgResult.Parameters[number]), codes(EcgResult.LeadCodes[number]) {
   for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {
     const bool usual = CycleType[pass][cycle] <= kPrematureCycle && CycleClass[pass][cycle] == WideQrsKind::kNone;
-    const bool delineated = CycleQrsOnset[pass][cycle] > 0 && CycleRejected[number][cycle] == kCycleAccepted;
+    const bool delineated = CycleQrsOnset[pass][cycle] > 0 && IsAcceptedIn(number, cycle);
     if (usual && delineated) cycles.push_back(cycle);
   }
 }

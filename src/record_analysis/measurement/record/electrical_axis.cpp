@@ -122,7 +122,7 @@ Axis Classify(int angle) {
 
 void Store(const Axis& axis) {
   EcgResult.RecordCodes[EcgRecordCode::kAxis] = axis.axis_class;
-  EcgResult.Parameters[kRecordRow][EcgParameter::kAxis] = axis.angle;
+  ResultValue(EcgParameter::kAxis) = axis.angle;
 }
 
 }  // namespace

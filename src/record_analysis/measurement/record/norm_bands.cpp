@@ -86,7 +86,7 @@ void CheckNormTables() {
   for (const int lead : LeadsOfRecord()) CheckLead(lead);
   for (int place = kRecordParameters.kFirst; place <= kRecordParameters.kLast; ++place) {
     const int parameter = kRecordParameters[place];
-    Single& value = EcgResult.Parameters[kRecordRow][parameter];
+    Single& value = ResultValue(parameter);
     value = OntoBand(value, NormalValueTables.RecordLower[place], NormalValueTables.RecordUpper[place],
                      parameter == EcgParameter::kQrs ? kQrsMargins : kIntervalMargins);
   }

@@ -110,7 +110,7 @@ void ComputeQrsDuration() {
   for (const int lead : {kLeadV1, kLeadV2}) {
     if (IsSplit(lead) && !FibrillationOrFlutter()) duration = std::max(duration, Duration(lead));
   }
-  EcgResult.Parameters[kRecordRow][EcgParameter::kQrs] = duration;
+  ResultValue(EcgParameter::kQrs) = duration;
 
   // A lead that shows only a part of the complex can't tell whether R or S is the wider one.
   for (const int lead : LeadsOfRecord()) {

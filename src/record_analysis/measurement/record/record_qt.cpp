@@ -10,6 +10,7 @@
 #include "record_analysis/measurement/record_measurements.h"
 #include "record_analysis/record_setup.h"
 #include "record_analysis/rhythm/extra_p_waves.h"
+#include "recording/record_signal.h"
 
 namespace ecg {
 namespace {
@@ -51,7 +52,7 @@ int QtOfCycle(int pass, int lead, int cycle) {
 
   const int common_onset = CycleQrsOnset[pass][cycle];
   const int delay = common_onset > 0 ? CycleLandmarkTable[lead][cycle][Landmark::kQrsOnset] - common_onset : 0;
-  return std::max(delay, 0) + RoundHalfEven(qt * 250.0F);
+  return std::max(delay, 0) + RoundHalfEven(qt * kSamplesPerSecond);
 }
 
 WeightedQt QtOfLead(int pass, int lead) {
@@ -116,8 +117,8 @@ void ComputeRecordQt() {
 
   const int least = Mean(leads).samples - 3;
   std::erase_if(leads, [least](const WeightedQt& qt) { return qt.samples < least; });
-  RecordQt = WeightedSum(leads) / (TotalWeight(leads) * 250.0F);
-  EcgResult.Parameters[kRecordRow][EcgParameter::kQt] = RecordQt;
+  RecordQt = WeightedSum(leads) / (TotalWeight(leads) * kSamplesPerSecond);
+  ResultValue(EcgParameter::kQt) = RecordQt;
 }
 
 }  // namespace ecg

@@ -17,6 +17,7 @@
 #include "record_analysis/record_setup.h"
 #include "record_analysis/rhythm/record_rhythm.h"
 #include "recording/patient_info.h"
+#include "recording/record_signal.h"
 #include "recording/working_files.h"
 
 namespace ecg {
@@ -24,8 +25,6 @@ namespace {
 
 /// Where the record has a second value of a kind, it stands in the row of lead I, which has none of its own.
 constexpr int kSecondRecordRow = 1;
-
-Single& RecordValue(int parameter) { return EcgResult.Parameters[kRecordRow][parameter]; }
 
 // ---- The patient
 
@@ -49,8 +48,8 @@ void ClassifyBloodPressure() {
 void DescribePatient() {
   constexpr int kMale = 1;
   constexpr int kFemale = 2;
-  RecordValue(EcgParameter::kAge) = PatientAge;
-  RecordValue(EcgParameter::kAgeInDays) = 0;  // no description gives it
+  ResultValue(EcgParameter::kAge) = PatientAge;
+  ResultValue(EcgParameter::kAgeInDays) = 0;  // no description gives it
   auto& codes = EcgResult.RecordCodes;
   codes[EcgRecordCode::kSex] = PacientInfo.Gender ? kMale : kFemale;
   codes[EcgRecordCode::kConstitution] = EcgPatientData.Constitution;
@@ -65,18 +64,18 @@ void DescribePatient() {
 /// A T wave that seems to end within the next P wave has merged with it. When the QT that is left is too short to be
 /// true, it isn't known.
 void LimitQtToNextP() {
-  const float pq = RecordValue(EcgParameter::kPq);
-  const double rr = RecordMeanRR * 0.004;
+  const float pq = ResultValue(EcgParameter::kPq);
+  const double rr = RecordMeanRR * kSecondsPerSample;
   if (RecordMeanRR <= 0 || pq <= 0 || RecordQt <= rr - pq) return;
   RecordQt = rr - pq;
   if (static_cast<float>(RecordQt / std::sqrt(rr)) < 0.36) RecordQt = 0;
-  RecordValue(EcgParameter::kQt) = RecordQt;
+  ResultValue(EcgParameter::kQt) = RecordQt;
 }
 
 /// By Bazett's formula.
 void ComputeQtc() {
-  const float qt = RecordValue(EcgParameter::kQt);
-  if (qt > 0 && InitialMeanRR > 0) RecordValue(EcgParameter::kQtc) = qt / std::sqrt(InitialMeanRR * 0.004);
+  const float qt = ResultValue(EcgParameter::kQt);
+  if (qt > 0 && InitialMeanRR > 0) ResultValue(EcgParameter::kQtc) = qt / std::sqrt(InitialMeanRR * kSecondsPerSample);
 }
 
 /// In these rhythms a PQ that changes is no finding of its own.
@@ -125,7 +124,7 @@ void ComputeRecordValues() {
   FindQrsAlternation();
   ComputeElectricalAxis();
   ClassifyQrsPatterns();
-  RecordValue(EcgParameter::kSokolowLyon) = SokolowLyonIndex();
+  ResultValue(EcgParameter::kSokolowLyon) = SokolowLyonIndex();
 
   LimitQtToNextP();
   ComputeQtc();
@@ -136,7 +135,7 @@ void ComputeRecordValues() {
 void RoundResultDurations() {
   for (const int parameter : {EcgParameter::kPDuration, EcgParameter::kPq, EcgParameter::kQrs, EcgParameter::kQt,
                               EcgParameter::kShortestPq, EcgParameter::kLongestPq, EcgParameter::kQtc}) {
-    RecordValue(parameter) = InHundredths(RecordValue(parameter));
+    ResultValue(parameter) = InHundredths(ResultValue(parameter));
   }
   EcgResult.Parameters[kSecondRecordRow][EcgParameter::kQtc] = InHundredths(ExpectedQtSeconds);
 }
@@ -148,7 +147,7 @@ void ClassifyHeartRate() {
 
   if (PatientAge < 1) PatientAge = 1;
   const int age = std::min<int>(PatientAge, kLeastNormalRate.kLast);
-  const float rate = RecordValue(EcgParameter::kHeartRate);
+  const float rate = ResultValue(EcgParameter::kHeartRate);
   int rate_class = RateClass::kNormal;
   if (rate < kLeastNormalRate[age]) rate_class = RateClass::kSlow;
   if (rate >= kLeastFastRate[age]) rate_class = RateClass::kFast;

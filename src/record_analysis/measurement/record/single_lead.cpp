@@ -16,8 +16,6 @@ namespace {
 
 constexpr int kOnlyPass = 1;
 
-Single& RecordValue(int parameter) { return EcgResult.Parameters[kRecordRow][parameter]; }
-
 bool AtrialWavesFound() {
   return RhythmFindings[RhythmFinding::kDoubtfulFlutter] != 0 || RhythmFindings[RhythmFinding::kFibrillation] != 0 ||
          RhythmFindings[RhythmFinding::kRegularFlutter] != 0 || RhythmFindings[RhythmFinding::kIrregularFlutter] != 0;
@@ -36,14 +34,14 @@ void WithdrawFindingsOnPWaves() {
       rhythm == RhythmFinding::kTransientAvBlock) {
     rhythm = RhythmFinding::kNone;
   }
-  RecordValue(EcgParameter::kShortestPq) = 0;
-  RecordValue(EcgParameter::kLongestPq) = 0;
+  ResultValue(EcgParameter::kShortestPq) = 0;
+  ResultValue(EcgParameter::kLongestPq) = 0;
   EcgResult.RecordCodes[EcgRecordCode::kPqChange] = 1;
 }
 
 /// Replaces an abnormal PQ of the record, unless it is abnormal in four of five cycles with a clear P wave too.
 void DoubtPq(int lead, auto is_abnormal, double replacement) {
-  Single& pq = RecordValue(EcgParameter::kPq);
+  Single& pq = ResultValue(EcgParameter::kPq);
   if (pq <= 0 || !is_abnormal(pq)) return;
   int abnormal = 0;
   int normal = 0;
@@ -54,7 +52,7 @@ void DoubtPq(int lead, auto is_abnormal, double replacement) {
   }
   if (abnormal >= 4 * normal) return;
   pq = replacement;
-  RecordValue(EcgParameter::kPDuration) = std::min<float>(RecordValue(EcgParameter::kPDuration), pq);
+  ResultValue(EcgParameter::kPDuration) = std::min<float>(ResultValue(EcgParameter::kPDuration), pq);
 }
 
 float ShortestNormalPq() {
@@ -79,7 +77,7 @@ void CorrectSingleLeadResults() {
   const int lead = LeadList[1];
   auto& row = EcgResult.Parameters[lead];
   row[EcgParameter::kTremor] += 0.025 * SingleLeadPeakLevel;
-  RecordValue(EcgParameter::kTremor) = row[EcgParameter::kTremor];
+  ResultValue(EcgParameter::kTremor) = row[EcgParameter::kTremor];
   if (AtrialWavesFound()) return;
 
   const bool noisy = SingleLeadPeakLevel > 40;
@@ -95,7 +93,7 @@ void CorrectSingleLeadResults() {
     DoubtPq(lead, too_long, LongestNormalPq() - 0.01);
   }
   // Nor can the end of T be told.
-  if (noisy || unrest > 5.0F) RecordValue(EcgParameter::kQtc) = 0;
+  if (noisy || unrest > 5.0F) ResultValue(EcgParameter::kQtc) = 0;
 }
 
 }  // namespace ecg

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "record_analysis/cycle_parameters.h"
-#include "record_analysis/delineation/cycle_polyline.h"
+#include "record_analysis/delineation/lead/cycle_polyline.h"
 #include "record_analysis/delineation/typical_cycle.h"
 #include "record_analysis/landmarks/landmark_record.h"
 #include "record_analysis/p_waves/characteristic_p_waves.h"

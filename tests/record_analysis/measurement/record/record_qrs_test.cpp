@@ -34,9 +34,6 @@ void StartHeart(int axis, double size = 10) {
   for (int i = 0; i < 6; ++i) SetQrs(kLeadV1 + i, 2 + 3 * i, 13 - 2 * i);
 }
 
-int Code(int code) { return EcgResult.RecordCodes[code]; }
-float Value(int parameter) { return EcgResult.Parameters[kRecordRow][parameter]; }
-
 TEST(ComputeElectricalAxis, FindsAngleAndClassAllRound) {
   const struct {
     int axis, axis_class;
@@ -49,8 +46,8 @@ TEST(ComputeElectricalAxis, FindsAngleAndClassAllRound) {
   for (const auto& c : cases) {
     StartHeart(c.axis);
     ComputeElectricalAxis();
-    EXPECT_EQ(Value(EcgParameter::kAxis), c.axis);
-    EXPECT_EQ(Code(EcgRecordCode::kAxis), c.axis_class) << c.axis;
+    EXPECT_EQ(ResultValue(EcgParameter::kAxis), c.axis);
+    EXPECT_EQ(ResultCode(EcgRecordCode::kAxis), c.axis_class) << c.axis;
   }
 }
 
@@ -58,8 +55,8 @@ TEST(ComputeElectricalAxis, LetsTheLeadAtTheBorderDecide) {
   StartHeart(45);
   SetQrs(kLeadIII, 3, 4);
   ComputeElectricalAxis();
-  EXPECT_EQ(Value(EcgParameter::kAxis), 39);
-  EXPECT_EQ(Code(EcgRecordCode::kAxis), AxisClass::kHorizontal);
+  EXPECT_EQ(ResultValue(EcgParameter::kAxis), 39);
+  EXPECT_EQ(ResultCode(EcgRecordCode::kAxis), AxisClass::kHorizontal);
 }
 
 TEST(ComputeElectricalAxis, KnowsDeepSWavesAndRecordsOfFewerLeads) {
@@ -69,17 +66,17 @@ TEST(ComputeElectricalAxis, KnowsDeepSWavesAndRecordsOfFewerLeads) {
     EcgResult.Parameters[lead][EcgParameter::kSDuration] = 0.02F;
   }
   ComputeElectricalAxis();
-  EXPECT_EQ(Code(EcgRecordCode::kAxis), AxisClass::kDeepSWaves);
+  EXPECT_EQ(ResultCode(EcgRecordCode::kAxis), AxisClass::kDeepSWaves);
 
   StartFlatRecord(4);
   ComputeElectricalAxis();
-  EXPECT_EQ(Code(EcgRecordCode::kAxis), 0);
+  EXPECT_EQ(ResultCode(EcgRecordCode::kAxis), 0);
   LeadList[1] = kLeadAvl;
   LeadList[2] = kLeadAvf;
   SetQrs(kLeadAvl, 5, 0);
   SetQrs(kLeadAvf, 10, 0);
   ComputeElectricalAxis();
-  EXPECT_EQ(Value(EcgParameter::kAxis), 60);
+  EXPECT_EQ(ResultValue(EcgParameter::kAxis), 60);
 }
 
 TEST(ClassifyQrsPatterns, ComparesTheLeads) {
@@ -98,9 +95,9 @@ TEST(ClassifyQrsPatterns, ComparesTheLeads) {
   for (const auto& c : cases) {
     StartHeart(c.axis, c.size);
     ClassifyQrsPatterns();
-    EXPECT_EQ(Code(EcgRecordCode::kElectricalPosition), c.position) << c.axis;
-    EXPECT_EQ(Code(EcgRecordCode::kLowVoltage), c.voltage) << c.axis;
-    EXPECT_EQ(Code(EcgRecordCode::kTransitionZone), 3);
+    EXPECT_EQ(ResultCode(EcgRecordCode::kElectricalPosition), c.position) << c.axis;
+    EXPECT_EQ(ResultCode(EcgRecordCode::kLowVoltage), c.voltage) << c.axis;
+    EXPECT_EQ(ResultCode(EcgRecordCode::kTransitionZone), 3);
   }
 }
 
@@ -132,7 +129,7 @@ TEST(ComputeQrsDuration, TrustsTheWidestLeadOnlyForAReason) {
     }
     if (c.split_lead != 0) EcgResult.LeadCodes[c.split_lead][EcgLeadCode::kRs] = WaveCode::kSecondR;
     ComputeQrsDuration();
-    EXPECT_FLOAT_EQ(Value(EcgParameter::kQrs), c.duration) << c.name;
+    EXPECT_FLOAT_EQ(ResultValue(EcgParameter::kQrs), c.duration) << c.name;
   }
 }
 
@@ -145,7 +142,7 @@ TEST(FindQrsAlternation, NeedsMoreThanBreathingExplains) {
     for (int cycle = 1; cycle <= 6; ++cycle)
       CycleParameters[1][cycle][EcgParameter::kR] = 10 + (cycle % 2 ? swing : -swing);
     FindQrsAlternation();
-    EXPECT_EQ(Code(EcgRecordCode::kAlternation), swing > 2.5F ? 2 : 1);
+    EXPECT_EQ(ResultCode(EcgRecordCode::kAlternation), swing > 2.5F ? 2 : 1);
   }
 }
 

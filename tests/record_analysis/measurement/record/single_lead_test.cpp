@@ -13,8 +13,6 @@
 namespace ecg {
 namespace {
 
-Single& Value(int parameter) { return EcgResult.Parameters[kRecordRow][parameter]; }
-
 TEST(MeasureSingleLeadNoise, LimitsWhatACycleCountsFor) {
   StartFlatRecord(1);
   Cikl[1] = 3;
@@ -50,15 +48,15 @@ TEST(CorrectSingleLeadResults, DoubtsWhatRestsOnAHiddenPWave) {
       Dpq[1][cycle] = cycle <= c.confirming_cycles ? c.pq : 0.16F;
       CycleParameters[kLeadV2][cycle][EcgParameter::kP] = 1.0F;
     }
-    Value(EcgParameter::kPq) = c.pq;
-    Value(EcgParameter::kQtc) = 0.4F;
+    ResultValue(EcgParameter::kPq) = c.pq;
+    ResultValue(EcgParameter::kQtc) = 0.4F;
     EcgResult.RecordCodes[EcgRecordCode::kRhythm] = RhythmFinding::kMigration;
 
     CorrectSingleLeadResults();
     SCOPED_TRACE(&c - cases);
-    EXPECT_FLOAT_EQ(Value(EcgParameter::kPq), c.corrected_pq);
+    EXPECT_FLOAT_EQ(ResultValue(EcgParameter::kPq), c.corrected_pq);
     EXPECT_EQ(EcgResult.RecordCodes[EcgRecordCode::kRhythm] == RhythmFinding::kNone, c.withdrawn);
-    EXPECT_EQ(Value(EcgParameter::kQtc) == 0, c.withdrawn);
+    EXPECT_EQ(ResultValue(EcgParameter::kQtc) == 0, c.withdrawn);
   }
 }
 

@@ -1,4 +1,4 @@
-#include "record_analysis/delineation/representative_parameters.h"
+#include "record_analysis/delineation/comparison/representative_parameters.h"
 
 #include <cmath>
 #include <vector>

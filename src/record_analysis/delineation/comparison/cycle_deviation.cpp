@@ -1,4 +1,4 @@
-#include "record_analysis/delineation/cycle_deviation.h"
+#include "record_analysis/delineation/comparison/cycle_deviation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -38,6 +38,7 @@ int GradeAmplitude(const AmplitudePair& qrs) {
   return qrs.Differs(1.3, 0.7692307692307692, 3.5F, 3.0F) ? qrs.Grade(7.0F, 5.0F) : 0;
 }
 
+/// The larger the factor by which a wave has grown or shrunk, the smaller the margin that is asked of it.
 int GradeWave(const AmplitudePair& wave) {
   const bool deviates = wave.Differs(1.4, 0.7142857142857143, 3.5F, 3.0F) || wave.Differs(1.6, 0.625, 2.5F, 2.5F) ||
                         wave.Differs(3.0F, 0.33333334F, 1.5F, 1.5F);
@@ -78,14 +79,18 @@ struct DeviationCounts {
     deviating_leads += grades.amplitude > 0 || grades.wave > 0 || grades.width > 0;
   }
 
+  /// Enough leads must deviate, and by enough. Less is asked of a beat that comes when an extrasystole would.
   bool TellOtherForm(bool timed_like_extrasystole) const {
     if (LeadCount == 1 && strong_leads > 0) return true;
     const int sum = amplitude + wave + t + width;
     if (timed_like_extrasystole) {
-      return (strong_leads >= 1 || deviating_leads >= 2) &&
-             (amplitude > 1 || wave > 1 || (width > 0 && t > 0) || sum > 3);
+      const bool in_some_leads = strong_leads >= 1 || deviating_leads >= 2;
+      const bool noticeable = amplitude > 1 || wave > 1 || (width > 0 && t > 0) || sum > 3;
+      return in_some_leads && noticeable;
     }
-    return (strong_leads >= 2 || deviating_leads >= 3) && (amplitude > 2 || wave > 2 || t + width > 2 || sum > 4);
+    const bool in_several_leads = strong_leads >= 2 || deviating_leads >= 3;
+    const bool marked = amplitude > 2 || wave > 2 || t + width > 2 || sum > 4;
+    return in_several_leads && marked;
   }
 };
 
@@ -110,7 +115,7 @@ void MarkIfDeviant(int cycle) {
   Table<int, 1, kMaxLeads> qrs_grades{};
   for (const int lead : LeadsOfPass(1)) {
     if (QrsPointTable[kRPeak][lead][cycle] == 0 || CycleLeadStatus[lead][cycle] > kLeadFormDeviates) continue;
-    if (CycleRejected[lead][cycle] != kCycleAccepted) continue;
+    if (!IsAcceptedIn(lead, cycle)) continue;
     const DeviationGrades grades = CompareCycleWithRepresentative(lead, cycle);
     counts.Add(grades);
     qrs_grades[lead] = std::max({grades.amplitude, grades.wave, grades.width});

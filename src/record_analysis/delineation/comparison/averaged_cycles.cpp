@@ -1,4 +1,4 @@
-#include "record_analysis/delineation/averaged_cycles.h"
+#include "record_analysis/delineation/comparison/averaged_cycles.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,10 +1,10 @@
-#include "record_analysis/delineation/lead_window.h"
+#include "record_analysis/delineation/lead/lead_window.h"
 
 #include <gtest/gtest.h>
 
 #include <vector>
 
-#include "record_analysis/delineation/cycle_polyline.h"
+#include "record_analysis/delineation/lead/cycle_polyline.h"
 #include "record_analysis/delineation/signal_condensing.h"
 #include "record_analysis/delineation/t_wave_end.h"
 #include "record_analysis/landmarks/landmark_record.h"

@@ -1,11 +1,11 @@
-#include "record_analysis/delineation/cycle_grouping.h"
+#include "record_analysis/delineation/comparison/cycle_grouping.h"
 
 #include <gtest/gtest.h>
 
 #include <vector>
 
 #include "record_analysis/cycle_parameters.h"
-#include "record_analysis/delineation/form_difference.h"
+#include "record_analysis/delineation/comparison/form_difference.h"
 #include "record_analysis/delineation/typical_cycle.h"
 #include "record_analysis/landmarks/landmark_record.h"
 #include "support/pulses.h"

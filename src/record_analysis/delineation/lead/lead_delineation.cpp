@@ -1,14 +1,15 @@
-#include "record_analysis/delineation/lead_delineation.h"
+#include "record_analysis/delineation/lead/lead_delineation.h"
 
 #include <cstdint>
 #include <cstdlib>
 #include <utility>
 
-#include "record_analysis/delineation/lead_window.h"
+#include "record_analysis/delineation/lead/lead_window.h"
 #include "record_analysis/landmarks/landmark_record.h"
 #include "record_analysis/landmarks/landmarks.h"
 #include "record_analysis/rhythm/extra_p_waves.h"
 #include "record_analysis/rhythm/tp_waves.h"
+#include "recording/record_signal.h"
 #include "recording/working_files.h"
 
 namespace ecg {
@@ -16,9 +17,9 @@ namespace {
 
 void PlaceLandmarks(int pass, int lead, int cycle, bool first_look, int tolerance) {
   SetLeftWindow(pass, lead, cycle, first_look, tolerance);
-  if (CycleRejected[lead][cycle] != kCycleAccepted || !DelineateLeftSide(pass, lead, cycle)) return;
+  if (!IsAcceptedIn(lead, cycle) || !DelineateLeftSide(pass, lead, cycle)) return;
   SetRightBaseline(lead, cycle, tolerance);
-  if (CycleRejected[lead][cycle] != kCycleAccepted || !DelineateRightSide(pass, lead, cycle)) return;
+  if (!IsAcceptedIn(lead, cycle) || !DelineateRightSide(pass, lead, cycle)) return;
   // An atrial wave that runs into the QRS looks like a delta wave.
   if (AtrialActivityLevel[lead] >= 5) WaveKindCodes[EcgLeadCode::kWpw] = 0;
 }
@@ -77,8 +78,8 @@ void ClearLeadResults() {
 
 float MeasuredParameter(int parameter) {
   const float measured = LandmarkLevel[parameter];
-  if (parameter <= EcgParameter::kNegativeT) return measured * 0.1F;       // amplitudes
-  if (parameter >= EcgParameter::kRMinusSWidth) return measured * 0.004F;  // durations
+  if (parameter <= EcgParameter::kNegativeT) return measured * 0.1F;                                      // amplitudes
+  if (parameter >= EcgParameter::kRMinusSWidth) return measured * static_cast<float>(kSecondsPerSample);  // durations
   return measured;
 }
 

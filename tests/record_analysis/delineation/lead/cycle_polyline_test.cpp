@@ -1,4 +1,4 @@
-#include "record_analysis/delineation/cycle_polyline.h"
+#include "record_analysis/delineation/lead/cycle_polyline.h"
 
 #include <gtest/gtest.h>
 

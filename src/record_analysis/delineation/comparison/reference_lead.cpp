@@ -1,11 +1,11 @@
-#include "record_analysis/delineation/reference_lead.h"
+#include "record_analysis/delineation/comparison/reference_lead.h"
 
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
 #include "record_analysis/cycle_parameters.h"
-#include "record_analysis/delineation/representative_cycle.h"
+#include "record_analysis/delineation/comparison/representative_cycle.h"
 #include "record_analysis/delineation/typical_cycle.h"
 #include "record_analysis/record_setup.h"
 
@@ -34,7 +34,7 @@ class LeadComplexes {
   std::vector<int> UsableCycles() const {
     std::vector<int> cycles;
     for (int cycle = 1; cycle <= Cikl[pass_]; ++cycle) {
-      if (!IsOrdinaryWithOnset(pass_, cycle) || CycleRejected[lead_][cycle] != kCycleAccepted) continue;
+      if (!IsOrdinaryWithOnset(pass_, cycle) || !IsAcceptedIn(lead_, cycle)) continue;
       if (std::min<int>(RRInterval[pass_][cycle - 1], RRInterval[pass_][cycle]) > 0.5 * RegularMeanRR) {
         cycles.push_back(cycle);
       }
@@ -168,8 +168,7 @@ bool ChooseReferenceLead(int pass) {
     const int j_point = CyclePoint[Landmark::kJPoint][pass][cycle];
     CycleQrsDuration[pass][cycle] = onset > 0 && j_point > 0 ? j_point - onset : 0;
     ReferenceFormMatch[pass][cycle] = IsOrdinaryWithOnset(pass, cycle) && CycleQrsDuration[pass][cycle] > 0 &&
-                                      CycleRejected[form.lead][cycle] == kCycleAccepted &&
-                                      complexes.Matches(cycle, form);
+                                      IsAcceptedIn(form.lead, cycle) && complexes.Matches(cycle, form);
   }
   return true;
 }

@@ -1,11 +1,11 @@
-#include "record_analysis/delineation/cycle_polyline.h"
+#include "record_analysis/delineation/lead/cycle_polyline.h"
 
 #include <algorithm>
 #include <cstdlib>
 
 #include "base/rounding.h"
 #include "record_analysis/cycle_landmarks.h"
-#include "record_analysis/delineation/polyline_segments.h"
+#include "record_analysis/delineation/lead/polyline_segments.h"
 #include "record_analysis/delineation_signal.h"
 #include "record_analysis/qrs/qrs_point_search.h"
 #include "record_analysis/record_setup.h"

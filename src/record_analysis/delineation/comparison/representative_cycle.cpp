@@ -1,4 +1,4 @@
-#include "record_analysis/delineation/representative_cycle.h"
+#include "record_analysis/delineation/comparison/representative_cycle.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -19,7 +19,7 @@ struct TimedCycle {
 std::vector<TimedCycle> TimeCycles(int pass, int lead, int landmark, bool relaxed) {
   std::vector<TimedCycle> cycles;
   for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {
-    if (CycleRejected[lead][cycle] != kCycleAccepted || CycleType[pass][cycle] != kOrdinaryCycle) continue;
+    if (!IsAcceptedIn(lead, cycle) || CycleType[pass][cycle] != kOrdinaryCycle) continue;
     if (landmark == Landmark::kRApex && !relaxed && !HasPlainR(lead, cycle)) continue;
     const int delay = CycleLandmarkTable[lead][cycle][landmark] - CycleQrsOnset[pass][cycle];
     if (landmark == Landmark::kQrsOnset) {

@@ -1,10 +1,10 @@
-#include "record_analysis/delineation/polyline_segments.h"
+#include "record_analysis/delineation/lead/polyline_segments.h"
 
 #include <algorithm>
 #include <cstdlib>
 
 #include "base/rounding.h"
-#include "record_analysis/delineation/cycle_polyline.h"
+#include "record_analysis/delineation/lead/cycle_polyline.h"
 #include "record_analysis/delineation_signal.h"
 
 namespace ecg::polyline_drawing {

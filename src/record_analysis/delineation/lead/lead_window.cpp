@@ -1,11 +1,11 @@
-#include "record_analysis/delineation/lead_window.h"
+#include "record_analysis/delineation/lead/lead_window.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
 #include "record_analysis/cycle_landmarks.h"
-#include "record_analysis/delineation/cycle_polyline.h"
+#include "record_analysis/delineation/lead/cycle_polyline.h"
 #include "record_analysis/delineation/t_wave_end.h"
 #include "record_analysis/delineation/typical_cycle.h"
 #include "record_analysis/delineation_signal.h"
@@ -65,7 +65,7 @@ class WindowStartSearch {
   int Raw(int sample) const { return RecordSample(lead_, sample); }
   /// Of the cycle before, in this lead.
   int OwnLandmark(int landmark) const { return CycleLandmarkTable[lead_][previous_][landmark]; }
-  bool PreviousIsAccepted() const { return CycleRejected[lead_][previous_] == kCycleAccepted; }
+  bool PreviousIsAccepted() const { return IsAcceptedIn(lead_, previous_); }
 
   bool MakeRoom() const {
     if (D1 >= BaselineOrigin) MoveTo(BaselineOrigin - 5);

@@ -1,4 +1,4 @@
-#include "record_analysis/delineation/form_difference.h"
+#include "record_analysis/delineation/comparison/form_difference.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -68,12 +68,15 @@ bool CycleDiffersFromReferences(int pass, int cycle) {
   }
 
   if (LeadCount < 6) {
-    return (much_changed_leads > 0 || changed_leads > LeadLimit1) &&
-           (size_votes > LeadLimit1 || wave_votes > LeadLimit1 || size_votes + wave_votes > LeadLimit6);
+    const bool enough_leads = much_changed_leads > 0 || changed_leads > LeadLimit1;
+    const bool enough_votes =
+        size_votes > LeadLimit1 || wave_votes > LeadLimit1 || size_votes + wave_votes > LeadLimit6;
+    return enough_leads && enough_votes;
   }
+  const bool enough_leads = much_changed_leads > 1 && changed_leads > 2;
+  const bool enough_votes = size_votes > 3 || wave_votes > 3 || size_votes + wave_votes > 4;
   // Breathing alone changes the limb leads.
-  return chest_lead_much_changed && much_changed_leads > 1 && changed_leads > 2 &&
-         (size_votes > 3 || wave_votes > 3 || size_votes + wave_votes > 4);
+  return chest_lead_much_changed && enough_leads && enough_votes;
 }
 
 int WpwLeadCount(int pass, int cycle) {

@@ -1,9 +1,9 @@
-#include "record_analysis/delineation/cycle_grouping.h"
+#include "record_analysis/delineation/comparison/cycle_grouping.h"
 
 #include <cstdlib>
 
 #include "record_analysis/cycle_parameters.h"
-#include "record_analysis/delineation/form_difference.h"
+#include "record_analysis/delineation/comparison/form_difference.h"
 #include "record_analysis/delineation/typical_cycle.h"
 #include "record_analysis/landmarks/landmark_record.h"
 #include "record_analysis/record_setup.h"
@@ -38,7 +38,7 @@ int KindOfWideCycle(int pass, int cycle) {
   int left_leads = 0;
   int pre_excited_leads = 0;
   for (const int lead : LeadsOfPass(pass)) {
-    if (CycleRejected[lead][cycle] != kCycleAccepted) continue;
+    if (!IsAcceptedIn(lead, cycle)) continue;
     const bool on_the_right = lead == kLeadV1 || lead == kLeadV2;
     const bool on_the_left = lead == kLeadI || lead == kLeadII || lead == kLeadAvl || lead >= kLeadV5;
     if (on_the_right && HasBlockedForm(lead, cycle)) ++right_leads;
@@ -108,7 +108,7 @@ class PassGrouping {
 
   int RejectedLeads(int cycle) const {
     int count = 0;
-    for (const int lead : LeadsOfPass(pass_)) count += CycleRejected[lead][cycle] != kCycleAccepted;
+    for (const int lead : LeadsOfPass(pass_)) count += !IsAcceptedIn(lead, cycle);
     return count;
   }
 
@@ -195,7 +195,7 @@ class PassGrouping {
       int agreeing = 0;
       for (const int lead : LeadsOfPass(pass_)) {
         const int distance = CycleQrsOnset[pass_][cycle] - CycleLandmarkTable[lead][cycle][Landmark::kQrsOnset];
-        if (CycleRejected[lead][cycle] == kCycleAccepted && std::abs(distance) < 7) ++agreeing;
+        if (IsAcceptedIn(lead, cycle) && std::abs(distance) < 7) ++agreeing;
       }
       if (2 * agreeing >= LeadCount) ReferenceFormMatch[pass_][cycle] = 1;
     }
@@ -250,7 +250,7 @@ class PassGrouping {
 
   bool KeepsMainGroupCycle(int lead) const {
     for (int cycle = 1; cycle <= last_cycle_; ++cycle) {
-      if (InMainGroup(cycle) && CycleRejected[lead][cycle] == kCycleAccepted) return true;
+      if (InMainGroup(cycle) && IsAcceptedIn(lead, cycle)) return true;
     }
     return false;
   }

@@ -1,4 +1,4 @@
-#include "record_analysis/delineation/p_waves_on_t.h"
+#include "record_analysis/delineation/comparison/p_waves_on_t.h"
 
 #include <algorithm>
 #include <cmath>
@@ -49,7 +49,7 @@ float LargerTPhase(int lead, int cycle) {
 int TypicalPPhase(int pass, int lead, int phase) {
   std::vector<float> heights;
   for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {
-    if (!IsOrdinaryWithOnset(pass, cycle) || CycleRejected[lead][cycle] != kCycleAccepted) continue;
+    if (!IsOrdinaryWithOnset(pass, cycle) || !IsAcceptedIn(lead, cycle)) continue;
     if (const float height = CycleParameters[lead][cycle][phase]; height > kLeastP) heights.push_back(height);
   }
   if (heights.empty()) return 0;
@@ -148,7 +148,7 @@ class WavesOnT {
   void StudyLead(int pass, int lead) {
     int count = 0;
     for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {
-      if (CycleRejected[lead][cycle] != kCycleAccepted) continue;
+      if (!IsAcceptedIn(lead, cycle)) continue;
       if (!ShowsWave(lead, cycle) || !IsAtCommonPosition(pass, lead, cycle)) continue;
       ++count;
       MoveApexToAtrialRhythm(pass, lead, cycle);
@@ -289,7 +289,7 @@ POnset JudgePOnset(int lead, int cycle) {
   const auto& landmarks = CycleLandmarkTable[lead][cycle];
   const int t_end = CycleLandmarkTable[lead][cycle - 1][Landmark::kUEnd];
   const int onset = landmarks[Landmark::kPOnset];
-  if (CycleRejected[lead][cycle] != kCycleAccepted || t_end <= 0 || onset <= 0) return POnset::kUnclear;
+  if (!IsAcceptedIn(lead, cycle) || t_end <= 0 || onset <= 0) return POnset::kUnclear;
 
   const bool has_end = landmarks[Landmark::kPEnd] > 0;
   const int end = landmarks[has_end ? Landmark::kPEnd : Landmark::kQrsOnset];

@@ -1,4 +1,4 @@
-#include "record_analysis/delineation/typical_offsets.h"
+#include "record_analysis/delineation/comparison/typical_offsets.h"
 
 #include <algorithm>
 #include <cstdlib>
