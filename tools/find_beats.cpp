@@ -1,7 +1,7 @@
 // Shows what the monitoring finds in long recordings: for the builders of this library, who compare it with the marks
 // of cardiologists.
 //
-//     find_beats [--leads 2,7,11] FOLDER [RECORD...] > found.csv
+//     find_beats [--passes] [--leads 2,7,11] FOLDER [RECORD...] > found.csv
 //
 // The folder has a file RECORD.ecg for each recording, and "records.csv" with their numbers of leads and pacemakers
 // (see support/real_recordings.h). All recordings, or those named, are played as a host would, in portions of one
@@ -11,6 +11,10 @@
 // sample is that of the QRS onset, counted from 0; af is 1 in a block that was graded as fibrillation; intervals are in
 // milliseconds. An empty field = not measured. Standard error has a line for each recording with the number of errors
 // that the guard around the analysis caught.
+//
+// With --passes the passes over the stored beats run at the end of each recording, and class and af are what they
+// leave. Standard error then also has the rhythms, their durations and the variability of the heart rate. Lines and ST
+// episodes only come from passes over parts, so for these the recording is played once more.
 
 #include <exception>
 #include <filesystem>
@@ -19,9 +23,14 @@
 #include <string>
 #include <vector>
 
+#include "base/number_text.h"
 #include "monitoring/beat_numbers.h"
 #include "monitoring/data_blocks.h"
+#include "record_passes/durations/rhythm_durations.h"
 #include "recording/beat_tables.h"
+#include "recording/monitoring_events.h"
+#include "recording/monitoring_result.h"
+#include "support/played_passes.h"
 #include "support/real_recordings.h"
 #include "support/test_host.h"
 
@@ -29,6 +38,7 @@ namespace ecg {
 namespace {
 
 struct Options {
+  bool passes = false;
   /// Empty = all.
   std::vector<int> leads;
   std::filesystem::path folder;
@@ -46,7 +56,9 @@ std::vector<int> ParseLeads(const std::string& list) {
 Options ParseOptions(const std::vector<std::string>& arguments) {
   Options options;
   for (std::size_t i = 0; i < arguments.size(); ++i) {
-    if (arguments[i] == "--leads" && i + 1 < arguments.size()) {
+    if (arguments[i] == "--passes") {
+      options.passes = true;
+    } else if (arguments[i] == "--leads" && i + 1 < arguments.size()) {
       options.leads = ParseLeads(arguments[++i]);
     } else if (arguments[i].starts_with("--")) {
       return {};
@@ -64,7 +76,7 @@ std::string Milliseconds(int samples) {
 }
 
 /// The field "af" by beat number.
-std::vector<std::string> FibrillationFields() {
+std::vector<std::string> FibrillationOfBlocks() {
   std::vector<std::string> fields(BeatCount + 1);
   for (int block = 1; block <= kMaxDataBlocks; ++block) {
     const DataBlock& beats = DataBlockTable[block];
@@ -77,8 +89,15 @@ std::vector<std::string> FibrillationFields() {
   return fields;
 }
 
-void PrintBeats(const std::string& record, int frames_before) {
-  const std::vector<std::string> fibrillation = FibrillationFields();
+std::vector<std::string> FibrillationOfEpisodes(const TestHost& host) {
+  std::vector<std::string> fields(1);
+  for (const MarkedRhythm& marked : MarkedRhythms(host)) {
+    fields.resize(marked.last_beat + 1, marked.rhythm == kFibrillationRhythm ? "1" : "0");
+  }
+  return fields;
+}
+
+void PrintBeats(const std::string& record, int frames_before, const std::vector<std::string>& fibrillation) {
   for (int beat = 1; beat <= BeatCount; ++beat) {
     const int onset = BeatOnset[beat];
     std::cout << record << ',' << frames_before + onset - 1 << ',' << int{BeatClasses[beat]} << ','
@@ -87,15 +106,42 @@ void PrintBeats(const std::string& record, int frames_before) {
   }
 }
 
-void PlayRecording(const RealRecording& recording) {
+void PrintRhythms(const TestHost& host) {
+  for (const MarkedRhythm& marked : MarkedRhythms(host)) {
+    std::cerr << "  " << FixedText(marked.from, 1) << " to " << FixedText(marked.to, 1) << " s: rhythm "
+              << marked.rhythm << ", " << RhythmNames[marked.rhythm] << '\n';
+  }
+  for (int rhythm = kUndeterminedRhythm; rhythm <= kSinusArrhythmia; ++rhythm) {
+    if (RhythmEpisodeCounts[rhythm] == 0) continue;
+    std::cerr << "  runs of rhythm " << rhythm << ": " << RhythmDurationLine(rhythm) << '\n';
+  }
+  std::cerr << "  SDNN " << int{MonitoringResult.Sdnn} << " ms, RMSSD " << int{MonitoringResult.Rmssd} << " ms, pNN50 "
+            << int{MonitoringResult.Pnn50} << " %\n";
+}
+
+void PrintLinesOfParts(const RealRecording& recording) {
+  TestHost host(recording.lead_count, recording.paced);
+  std::vector<TimedLine> lines;
+  RunPassesInParts(host, lines);
+  host.Play(recording.signal);
+  for (const TimedLine& line : lines) std::cerr << "  at " << FixedText(line.time, 0) << " s: " << line.text << '\n';
+  for (const Ep_st_& episode : StoredStEpisodes(host.Directory())) std::cerr << "  " << StEpisodeText(episode) << '\n';
+  std::cerr << "  in parts: " << host.ErrorCount() << " errors\n" << host.Errors();
+}
+
+void PlayRecording(const RealRecording& recording, bool passes) {
   TestHost host(recording.lead_count, recording.paced);
   if (!host.Play(recording.signal)) {
     std::cerr << recording.name << ": every start was refused\n";
     return;
   }
-  PrintBeats(recording.name, host.FramesBefore());
   std::cerr << recording.name << ": " << int{BeatCount} << " beats, " << host.ErrorCount() << " errors\n"
             << host.Errors();
+  if (passes) RunPassesOverRecording();
+  PrintBeats(recording.name, host.FramesBefore(), passes ? FibrillationOfEpisodes(host) : FibrillationOfBlocks());
+  if (!passes) return;
+  PrintRhythms(host);
+  PrintLinesOfParts(recording);
 }
 
 void FindBeats(const Options& options) {
@@ -106,7 +152,7 @@ void FindBeats(const Options& options) {
   std::cout << "record,sample,class,af,pq,qrs,qt\n";
   for (const std::filesystem::path& path : paths) {
     const RealRecording recording = ReadRecording(path);
-    PlayRecording(options.leads.empty() ? recording : WithLeads(recording, options.leads));
+    PlayRecording(options.leads.empty() ? recording : WithLeads(recording, options.leads), options.passes);
   }
 }
 
@@ -117,7 +163,7 @@ int main(int argc, char** argv) {
   try {
     const ecg::Options options = ecg::ParseOptions({argv + 1, argv + argc});
     if (options.folder.empty()) {
-      std::cerr << "usage: find_beats [--leads 2,7,11] FOLDER [RECORD...] > found.csv\n";
+      std::cerr << "usage: find_beats [--passes] [--leads 2,7,11] FOLDER [RECORD...] > found.csv\n";
       return 2;
     }
     ecg::FindBeats(options);

@@ -10,6 +10,9 @@
 // samples counted from 0 and an empty field where nothing was found. Cycles that the analysis excludes, such as a
 // complex cut by the record's edge, are left out. Of a cycle that a lead could not delineate there is only the QRS
 // complex, as the search for cycles found it.
+//
+// The bounds are the landmarks of the lead (cycle_landmarks.h). That of the P end is a bend of the polyline and often
+// lies within the PQ segment: the P duration is measured to an earlier sample, which isn't kept.
 
 #include <cstdlib>
 #include <exception>
