@@ -1,5 +1,7 @@
 // Time and memory of the two calls that a host waits for: the start of a recording and a portion of one second.
-// They are made through the entry points and timed by the clock, with a log that is as full as after an hour's work.
+// They are made through the entry points, with a log that is as full as after an hour's work. On a desktop core a start
+// should stay under 50 ms, every portion under 10 ms, a day of 12 leads under 30 s and its analysis under 20 s. Where
+// the machine has other work, read the column "CPU".
 //
 //     apt-get install libbenchmark-dev
 //     cmake -S . -B build/release && cmake --build build/release --target monitoring_benchmark
@@ -7,19 +9,26 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
+#include <cmath>
+#include <ctime>
 #include <fstream>
 #include <string>
 #include <utility>
+#include <vector>
 
+#include "host/portion_intake.h"
 #include "support/java_machine.h"
-#include "support/synthetic_ecg.h"
 #include "support/test_log.h"
+#include "support/ward_signal.h"
 #include "support/working_directory.h"
 
 namespace ecg {
 namespace {
 
 constexpr std::size_t kBytesPerSecond = 250 * 12 * 2;
+constexpr int kSecondsAtRest = 10;
+constexpr int kSecondsPerDay = 24 * 60 * 60;
 
 /// Resident memory of this process in megabytes.
 double ResidentMemory() {
@@ -32,7 +41,18 @@ double ResidentMemory() {
   return 0;
 }
 
-std::string Signal(double seconds) { return EcgSignal({.seconds = seconds, .beats = RegularBeats(seconds, 0.8)}); }
+/// Seconds that this thread has spent on a processor, in the system or outside.
+double CpuTime() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return time.tv_sec + time.tv_nsec * 1e-9;
+}
+
+/// So many seconds of a patient on a ward, from this one on.
+std::string Signal(int first_second, int seconds) {
+  static const std::string round = WardSignal().signal;
+  return round.substr(first_second % (round.size() / kBytesPerSecond) * kBytesPerSecond, seconds * kBytesPerSecond);
+}
 
 /// A host with a working directory and a log.
 class Host {
@@ -79,7 +99,7 @@ double MemoryOfFirstRecording(Host& host, const std::string& rest) {
 
 void StartRecording(benchmark::State& state) {
   Host host;
-  const std::string rest = Signal(10);
+  const std::string rest = Signal(0, kSecondsAtRest);
   static const double first = MemoryOfFirstRecording(host, rest);
   const double before = ResidentMemory();
   for (auto _ : state) {
@@ -93,20 +113,44 @@ void StartRecording(benchmark::State& state) {
 }
 BENCHMARK(StartRecording)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-void PortionOfOneSecond(benchmark::State& state) {
+/// All portions of a day, one second each. It is played twice and each portion counts with its better time: a moment
+/// in which the machine was busy doesn't strike the same one again.
+void WholeDay(benchmark::State& state) {
   Host host;
-  const std::string signal = Signal(600);
-  std::size_t position = 10 * kBytesPerSecond;
-  host.Initialize(signal.substr(0, position));
-  const double before = ResidentMemory();
+  std::vector<double> costs(kSecondsPerDay - kSecondsAtRest, HUGE_VAL);
   for (auto _ : state) {
-    if (!host.AddPortion(signal.substr(position, kBytesPerSecond))) return state.SkipWithError("a portion failed");
-    position += kBytesPerSecond;
+    host.Initialize(Signal(0, kSecondsAtRest));
+    const double before = ResidentMemory();
+    int second = kSecondsAtRest;
+    for (double& cost : costs) {
+      const double start = CpuTime();
+      if (!host.AddPortion(Signal(second++, 1))) return state.SkipWithError("a portion failed");
+      cost = std::min(cost, CpuTime() - start);
+    }
+    state.counters["adds_MB"] = ResidentMemory() - before;
   }
-  state.counters["adds_MB"] = ResidentMemory() - before;
+  state.counters["slowest_portion_ms"] = 1000 * std::ranges::max(costs);
 }
-// As many seconds as the signal has behind the ECG at rest.
-BENCHMARK(PortionOfOneSecond)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(590);
+BENCHMARK(WholeDay)->Unit(benchmark::kSecond)->UseRealTime()->Iterations(2);
+
+/// The share of the analysis in that day: without intake, answers and log. The column "Time" is its CPU time.
+void AnalysisOfADay(benchmark::State& state) {
+  Host host;
+  host.Initialize(Signal(0, kSecondsAtRest));
+  double spent = 0;
+  const auto timed_analysis = [&spent] {
+    const double start = CpuTime();
+    RRst();
+    spent += CpuTime() - start;
+  };
+  for (auto _ : state) {
+    for (int second = kSecondsAtRest; second < kSecondsPerDay; ++second) {
+      ReceivePortion(Signal(second, 1), /*st_level=*/10, timed_analysis);
+    }
+    state.SetIterationTime(spent);
+  }
+}
+BENCHMARK(AnalysisOfADay)->Unit(benchmark::kSecond)->UseManualTime()->Iterations(1);
 
 }  // namespace
 }  // namespace ecg

@@ -19,7 +19,7 @@ import java.util.regex.Pattern;
 public class Replay {
     private static final int SAMPLES_PER_SECOND = 250;
     private static final int BYTES_PER_SAMPLE = 2;
-    private static final int SECONDS_AT_REST = 10;
+    static final int SECONDS_AT_REST = 10;
 
     public static void main(String[] args) throws IOException {
         List<String> paths = new ArrayList<>(Arrays.asList(args));
@@ -34,7 +34,7 @@ public class Replay {
             System.exit(1);
         }
         byte[] signal = Files.readAllBytes(directory.resolve("signal.ecg"));
-        int bytesPerSecond = SAMPLES_PER_SECOND * BYTES_PER_SAMPLE * leadsOf(directory);
+        int bytesPerSecond = bytesPerSecond(directory);
         PrintStream out = new PrintStream(System.out, true, StandardCharsets.UTF_8);
 
         TMONITORING library = new TMONITORING();
@@ -101,13 +101,17 @@ public class Replay {
         return values.isEmpty() ? null : String.join(separator, values);
     }
 
+    static int bytesPerSecond(Path directory) throws IOException {
+        return SAMPLES_PER_SECOND * BYTES_PER_SAMPLE * leadsOf(directory);
+    }
+
     private static int leadsOf(Path directory) throws IOException {
         String description = Files.readString(directory.resolve("Pacient.dta"), StandardCharsets.ISO_8859_1);
         Matcher leads = Pattern.compile("(?im)^\\s*LeadsCount\\s*=\\s*\\+?(\\d+)").matcher(description);
         return leads.find() ? Integer.parseInt(leads.group(1)) : 3;
     }
 
-    private static byte[] utf8(String text) {
+    static byte[] utf8(String text) {
         return text.getBytes(StandardCharsets.UTF_8);
     }
 

@@ -11,6 +11,7 @@
 #include "base/errors.h"
 #include "monitoring/complex_window.h"
 #include "recording/lead_list.h"
+#include "recording/monitoring_events.h"
 #include "recording/patient_info.h"
 #include "recording/processing_options.h"
 #include "recording/recorder_constants.h"
@@ -56,6 +57,8 @@ TEST_F(RecordingStart, PreparesTheMonitoring) {
     EXPECT_TRUE(std::regex_search(answer, std::regex(R"("AverageQRSlength" : "1\d\d")"))) << answer;
     EXPECT_EQ(MonitoringReady, 1);
     EXPECT_EQ(OnlineMode, 2);
+    EXPECT_EQ(RuleLimit[25], 6);
+    EXPECT_EQ(Um_css, 2);
     EXPECT_EQ(WindowNumber, 1);
     EXPECT_EQ(WindowWriteIndex, 0);
   }

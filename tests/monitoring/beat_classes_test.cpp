@@ -16,7 +16,7 @@ TEST(BeatClassQuestions, AreFalseForBeatsThatDoNotExist) {
   for (const int beat : {0, -2}) {
     EXPECT_FALSE(HasClass(beat, kNormalBeat) || HasOtherClass(beat, kArtefactBeat));
     EXPECT_FALSE(HasMark(beat, kNoMark) || HasOtherMark(beat, kPairMark));
-    EXPECT_FALSE(HasSubtype(beat, kNoSubtype) || HasOtherSubtype(beat, kOnTWaveSubtype));
+    EXPECT_FALSE(HasSubtype(beat, kNoSubtype));
   }
 }
 

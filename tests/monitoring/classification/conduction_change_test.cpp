@@ -58,8 +58,6 @@ TEST(ConductionKind, FollowsWidthSlursAndTheSideOfASplitR) {
       {12, 34, {kLeadV1}, 4, 40, kPreExcitation},
       {12, 34, {}, 3, 40, kWorseConduction},
       {12, 34, {}, 1, 25, kPreExcitation},
-      {3, 34, {2}, 0, 40, kLeftBundleBranchBlock},
-      {4, 34, {2, 3}, 0, 40, kRightBundleBranchBlock},
   };
   for (const auto& c : cases) {
     StartBeatsOf(c.duration, c.lead_count);
@@ -69,6 +67,30 @@ TEST(ConductionKind, FollowsWidthSlursAndTheSideOfASplitR) {
     for (int lead = 1; lead <= c.slurred_leads; ++lead) {
       ForLatestThree([&](QrsComplex& complex) { complex.SetC[lead][kNotchElement] = kSlurWidth; });
     }
+    EXPECT_EQ(ChooseConductionCode(kCurrentComplex, kSecondPreviousComplex), c.code) << "case " << &c - cases;
+  }
+}
+
+TEST(ConductionKind, TakesTheSideFromTheRecordersChannel) {
+  const struct {
+    int lead_count;
+    std::vector<int> bad_channels;
+    int split_place, code;
+  } cases[] = {
+      {3, {}, 1, kRightBundleBranchBlock},
+      {3, {}, 2, kLeftBundleBranchBlock},
+      {3, {1}, 1, kLeftBundleBranchBlock},
+      {3, {2}, 2, kWorseConduction},
+      {4, {}, 3, kRightBundleBranchBlock},
+      {4, {}, 4, kLeftBundleBranchBlock},
+      {12, {1, 2, 3, 4, 5, 6, 9, 10}, 1, kRightBundleBranchBlock},
+  };
+  for (const auto& c : cases) {
+    StartBeatsOf(34, c.lead_count);
+    for (int lead = 1; lead <= kMaxLeads; ++lead) LeadList[lead] = lead;  // as every recording starts
+    for (const int channel : c.bad_channels) BadLeadFlags[channel] = 1;
+    ExcludeBadLeads();
+    SplitR(c.split_place);
     EXPECT_EQ(ChooseConductionCode(kCurrentComplex, kSecondPreviousComplex), c.code) << "case " << &c - cases;
   }
 }
@@ -139,6 +161,26 @@ TEST(ConductionDetection, NeedsThreeQuietBeatsOnTime) {
     c.change();
     DetectConductionChange(kCurrentComplex);
     EXPECT_EQ(CurrentForm, c.form) << c.name;
+  }
+}
+
+TEST(ConductionDetection, GivesUpTheMainFormOnlyForANewPass) {
+  for (const bool monitoring : {true, false}) {
+    // All peaks are wider, but one short measurement pulls the mean duration below that of the form.
+    StartBeatsOf(41);
+    OnlineMode = monitoring ? 2 : 0;
+    FormTable[kMainForm].Measures[kQrsMeasure] = 40;
+    FormTable[kMainForm].ComplexCount = 500;
+    PreviousComplex().Measures[kQrsMeasure] = 20;
+
+    DetectConductionChange(kCurrentComplex);
+
+    EXPECT_EQ(CurrentForm, monitoring ? kChangedForm : kMainForm);
+    EXPECT_EQ(ConductionRepassRequest, monitoring ? 0 : 1);
+    EXPECT_EQ(ConclusionLineCount, 0);
+    const FormRecord& learnt = FormTable[monitoring ? kMainForm : kChangedForm];
+    EXPECT_EQ(learnt.ComplexCount, 500);
+    EXPECT_EQ(learnt.SetC[1][kTopElement], 7);
   }
 }
 

@@ -90,6 +90,38 @@ TEST(PauseClassification, TakesBackVeryLongOnesOnlyAtKnownEndsOfTheRecording) {
   }
 }
 
+TEST(PauseClassification, FindsAPWaveInTheTWaveBeforeThePause) {
+  const struct {
+    const char* name;
+    int rr, t_peak, wave, kind;
+  } cases[] = {
+      {"a blocked extrasystole", 400, 70, kHiddenPrematureWave, kPauseAfterBlockedBeat},
+      {"a block of every other beat", 380, 160, kHiddenHalfwayWave, kPauseWithAtrialWave},
+  };
+  for (const auto& c : cases) {
+    StartWithInterval(c.rr);
+    TrackedQt = 100;
+    QrsComplex& previous = PreviousComplex();
+    for (int lead = 1; lead <= LeadCount; ++lead) {
+      for (int beat = 1; beat <= CurrentBeat; ++beat) {
+        BeatStDeviation[beat][lead] = 0;
+        BeatLeadOnsets[beat][lead] = BeatOnset[beat];
+        BeatLeadLatePoints[beat][lead] = BeatOnset[beat] + 100;
+        BeatLeadTComponents[beat][lead][kFirstTElement] = beat == PreviousBeat ? 60 : 40;
+      }
+      previous.SetA[lead][kFirstTElement] = 60;
+      previous.WavePoints[lead][kOnsetPoint] = previous.Onset;
+      previous.WavePoints[lead][kFirstTPoint] = previous.Onset + c.t_peak;
+      previous.WavePoints[lead][kTEndPoint] = previous.Onset + c.t_peak + 30;
+    }
+    EXPECT_EQ(Classify()[3], c.kind) << c.name;
+    EXPECT_EQ(HiddenAtrialWaveCode[CurrentBeat], c.wave) << c.name;
+    const int wave_onset = BeatOnset[PreviousBeat] + c.t_peak - Dur40;
+    EXPECT_EQ(HiddenAtrialWavePosition[CurrentBeat], wave_onset) << c.name;
+    EXPECT_EQ(BeatAtrialInterval[CurrentBeat], BeatOnset[CurrentBeat] - BeatPQ[CurrentBeat] - wave_onset) << c.name;
+  }
+}
+
 TEST(PauseClassification, IgnoresTheTWaveOfAnEarlierBeat) {
   StartWithInterval(400);
   BeatClasses[PreviousBeat] = kConductionBeat;  // its T wave isn't searched

@@ -11,6 +11,7 @@
 #include "recording/patient_info.h"
 #include "recording/recorder_constants.h"
 #include "recording/start_references.h"
+#include "support/monitored_leads.h"
 #include "support/pulses.h"
 
 namespace ecg::drawn_window {
@@ -44,11 +45,7 @@ inline void Flatten(int lead, int from, int to) {
 
 /// A monitoring at 75 beats a minute whose latest beat is at kLatestOnset. The leads show only a trace of noise.
 inline void StartWindow(int lead_count) {
-  ResetRecordedData();
-  Recorder250Hz = 1;
-  SetupAnalysisConstants();
-  LeadCount = lead_count;
-  SetLeadLimits(lead_count, 0);
+  StartLeadsAt250Hz(lead_count);
   MeanRR = ReferenceRR = kDueOnset - kLatestOnset;
   TrackedQt = CurrentQt = 95;
   ShortRRLimit = 119;

@@ -43,6 +43,16 @@ TEST(SteepFalls, AreSteepOrLongOrStartAtAPeak) {
   }
 }
 
+TEST(SteepFalls, AreNotSeenBeyondTheEndOfTheWindow) {
+  StartWindow(2);
+  LeadDetectionThresholds[1] = {SmallInt(20), SmallInt(30), SmallInt(56), SmallInt(5), SmallInt(12), SmallInt(17)};
+  // In memory, the start of lead 2 follows the end of lead 1.
+  PortionSignalWindow[2].Fill(-500);
+  for (int last = kLastWindowPosition - 60; last <= kLastWindowPosition + 1; ++last) {
+    EXPECT_FALSE(detection::FindSteepFall(1, last - 5, last)) << last;
+  }
+}
+
 TEST(ForwardDetection, FillsTheSlotsAndGoesOnWhereItStopped) {
   StartWindow(2);
   for (int onset = kLatestOnset; onset <= 2200; onset += 200) DrawQrs(1, onset);

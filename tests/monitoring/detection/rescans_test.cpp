@@ -119,5 +119,14 @@ TEST(MissedComplex, CutsTheLongerSideOfALopsidedComplex) {
   EXPECT_EQ(CurrentComplex().QrsEnd, 800);
 }
 
+TEST(MissedComplex, LeavesTheFirstBeatAfterALongLossOfSignal) {
+  StartArtefact(700, 780, 800);
+  PreviousComplex().Onset = kNoPosition;
+  PreviousComplex().ReferencePoint = kNoPosition;
+  PreviousComplex().AbsoluteReference = -40'000;
+  FindMissedComplex();
+  EXPECT_EQ(CurrentComplex().Onset, 700);
+}
+
 }  // namespace
 }  // namespace ecg::drawn_window

@@ -185,6 +185,7 @@ TEST(SlotChoice, DropsDeadLeadsAndMarksUnsteadyOnes) {
       {"flat, but back in time", [] { FlattenExactly(101); }, 20, kVeryGoodLead, 1},
       {"not flat for long", [] { FlattenExactly(100); }, 10, kVeryGoodLead, 0},
       {"flat on both sides", [] { Flatten(2, 1555, 1645); }, 20, kDroppedLead, 1},
+      {"flat for long and on both sides", [] { Flatten(2, 1450, 1645); }, 20, kDroppedLead, 1},
       {"a staircase", [] { DrawRamp(35, 200); }, 10, kDroppedLead, 1},
       {"a straight line", [] { DrawRamp(1050, 2100); }, 10, kDroppedLead, 1},
       {"steep",

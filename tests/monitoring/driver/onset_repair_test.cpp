@@ -1,6 +1,7 @@
 #include "monitoring/driver/onset_repair.h"
 
 #include "monitoring/driver/steady_window.h"
+#include "support/hand_filled_window.h"
 
 namespace ecg::driver {
 namespace {
@@ -21,6 +22,23 @@ TEST(OnsetRepair, LeadThatStartsOffItsBaseline) {
                         {"the common onset would be worse", [] { PortionSignalWindow[2][1795] = 30; }, false},
                         {"top before the common onset", [] { NewComplex().WavePoints[2][kTopPoint] = 1800; }, false},
                     });
+}
+
+TEST(OnsetRepair, LeadIsSearchedAgainFromTheCommonOnset) {
+  for (const int dip : {30, 100}) {
+    StartSteadyWindow();
+    QrsComplex& candidate = NewComplex();
+    DrawIntoWindow(2, {{1802, 0}, {1808, 110}, {1815, -40}, {1822, 0}});
+    DrawIntoWindow(2, {{1700, 0}, {1770, -dip}, {1785, 0}});
+    candidate.WavePoints[2][kOnsetPoint] = 1770;
+    candidate.SetA[2][kTopElement] += dip;
+    candidate.SetA[2][kBottomElement] -= dip;
+    RepairLeadOnset(2);
+    EXPECT_NEAR(candidate.WavePoints[2][kOnsetPoint], 1801, 1);
+    EXPECT_EQ(candidate.SetA[2][kTopElement], 110);
+    EXPECT_EQ(candidate.LeadCodes[2] == kUnsteadyLead, dip > 80);
+    EXPECT_EQ(candidate.RemeasureLead[2], 1);
+  }
 }
 
 /// Makes the first wave of complex 1 a wide Q wave, ten samples down and three up.
@@ -54,6 +72,28 @@ TEST(OnsetRepair, SingleLeadThatStartsBeforeItsQrs) {
                        {"fairly gentle Q, low end", [] { AddWideQ(40), PortionSignalWindow[1][1622] = -15; }, 1599},
                        {"fairly gentle Q, level end", [] { AddWideQ(40); }, kNoPosition},
                    });
+}
+
+TEST(OnsetRepair, LaterOnsetOfASingleLeadChangesBothIntervals) {
+  for (const int next_level : {80, 81}) {
+    StartSteadyWindow(1);
+    SpaceComplexes({200, 200, 180, 220});
+    QrsComplex& latest = LatestComplex();
+    DrawIntoWindow(1, {{1580, 0}, {1590, 12}, {1597, 0}, {1600, 0}, {1608, 110}, {1615, -40}, {1622, 0}});
+    WavePointTable& points = latest.WavePoints[1];
+    points[kSPoint] = 1598;
+    points[kTopPoint] = 1608;
+    points[kBottomPoint] = 1615;
+    latest.SetA[1][kRElement] = 12;
+    latest.Measures[kQrsMeasure] = 42;
+    PortionSignalWindow[1][1800] = next_level;
+
+    EXPECT_EQ(TrimSingleLeadOnset(), Stage::kCounting);
+    EXPECT_EQ(latest.AbsoluteOnset, 1600);
+    EXPECT_EQ(latest.RR, 200);
+    EXPECT_EQ(NewComplex().RR, 200);
+    EXPECT_EQ(latest.LeadCodes[1] == kGoodLead, next_level > 80);
+  }
 }
 
 }  // namespace

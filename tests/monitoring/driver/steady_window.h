@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <initializer_list>
-
 #include "monitoring/beat_numbers.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/driver/pass_state.h"
@@ -17,6 +15,7 @@
 #include "recording/signal_window.h"
 #include "recording/start_references.h"
 #include "recording/working_files.h"
+#include "support/rule_cases.h"
 
 namespace ecg::driver {
 
@@ -109,24 +108,6 @@ inline void StartSteadyWindow(int lead_count = 3) {
     SetMatch(number, kCurrentFormMatch, 200 * LeadCount, 10 * LeadCount);
   }
   SpaceComplexes({200, 200, 200, 200});
-}
-
-/// A change to that window, and what a rule makes of it.
-template <class Result>
-struct WindowCase {
-  const char* name;
-  void (*arrange)();
-  Result expected;
-};
-
-/// Runs each case on a window that `start` has prepared.
-template <class Result>
-void ExpectCases(const auto& start, const auto& rule, std::initializer_list<WindowCase<Result>> cases) {
-  for (const WindowCase<Result>& c : cases) {
-    start();
-    c.arrange();
-    EXPECT_EQ(rule(), c.expected) << c.name;
-  }
 }
 
 }  // namespace ecg::driver

@@ -12,6 +12,7 @@
 #include "recording/patient_info.h"
 #include "recording/recorder_constants.h"
 #include "recording/start_references.h"
+#include "support/monitored_leads.h"
 
 // Complexes and forms that are given by their description, the same in every lead.
 namespace ecg::described_beats {
@@ -30,11 +31,7 @@ inline constexpr Shape kOtherEctopic{{0, 400, 0}, 44, -120};
 
 /// A monitoring at 250 Hz and 75 beats a minute, with beat 9 under analysis.
 inline void StartMonitoring(int lead_count = 3) {
-  ResetRecordedData();
-  Recorder250Hz = 1;
-  SetupAnalysisConstants();
-  LeadCount = lead_count;
-  SetLeadLimits(lead_count, 0);
+  StartLeadsAt250Hz(lead_count);
   SetBeatCount(10);
   ReferenceRR = 200;
   TrackedQt = 100;

@@ -8,6 +8,7 @@
 #include "monitoring/p_waves/p_reference.h"
 #include "recording/beat_tables.h"
 #include "recording/monitoring_result.h"
+#include "support/monitored_leads.h"
 
 namespace ecg::drawn_rhythm {
 
@@ -31,11 +32,7 @@ inline void DrawWave(int lead, int from, int to, int height) {
 /// A rhythm of 60 beats a minute in clean leads, with beat kBeat under analysis. The window shows its QRS complexes,
 /// but neither P nor T waves.
 inline void StartRhythm(int lead_count, int onset = kOnset) {
-  ResetRecordedData();
-  Recorder250Hz = 1;
-  SetupAnalysisConstants();
-  LeadCount = lead_count;
-  SetLeadLimits(lead_count, 0);
+  StartLeadsAt250Hz(lead_count);
   ReferenceRR = kRR;
   TrackedQt = MonitorExpectedQt = CurrentQt = kQt;
   WaveOffsets[kQrsDuration] = FormTable[kMainForm].Measures[kQrsMeasure] = kQrs;

@@ -56,6 +56,16 @@ TEST(InterbeatNoise, CountsFallsThatAreNeitherTNorP) {
   }
 }
 
+TEST(InterbeatNoise, AllowsMoreOfPOnADriftingBaseline) {
+  for (const auto& [drift, noise] : {std::pair{0.125F, 60}, {0.25F, 35}, {0.5625F, 0}}) {
+    StartRhythm(1);
+    DrawSpikes({{230, 84}});
+    CurrentComplex().TpSlope[1] = PreviousComplex().TpSlope[1] = drift;
+    MeasureInterbeatActivity(kCurrentComplex);
+    EXPECT_EQ(CurrentComplex().ComplexPrecedingNoise[1], noise) << drift;
+  }
+}
+
 TEST(InterbeatNoise, IgnoresTheStepFromSignalThatIsGone) {
   StartRhythm(1, -900);
   for (int i = kFirstWindowPosition; i < 0; ++i) PortionSignalWindow[1][i] = i < kFirstKeptPosition ? 0 : -300;

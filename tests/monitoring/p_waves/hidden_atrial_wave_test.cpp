@@ -13,6 +13,7 @@ namespace {
 using namespace drawn_rhythm;
 using hidden_wave::ChooseBump;
 using hidden_wave::LeadCandidates;
+using hidden_wave::WaveCandidate;
 
 constexpr int kPreviousOnset = kOnset - kRR;
 constexpr int kTPeak = kPreviousOnset + 70;
@@ -53,6 +54,13 @@ TEST(HiddenAtrialWave, ShowsInATWaveThatIsHigherThanUsual) {
   EXPECT_EQ(Score(), 0) << "noise in one lead ends the comparison for all";
 }
 
+/// Draws the previous T wave, with corners that count from its onset, and searches it.
+LeadCandidates SearchT(std::vector<Corner> corners) {
+  for (Corner& corner : corners) corner.sample += kPreviousOnset;
+  Draw(1, corners);
+  return hidden_wave::FindTWaveNotches(1, HiddenWaveCheck::kPause);
+}
+
 TEST(HiddenAtrialWave, ShowsAsABumpOnAFlankOfT) {
   struct Case {
     const char* what;
@@ -66,16 +74,47 @@ TEST(HiddenAtrialWave, ShowsAsABumpOnAFlankOfT) {
       {"on the peak", {{30, 0}, {62, 30}, {70, 54}, {78, 30}, {86, 36}, {96, 0}}, {70, 86}},
       {"a spike on the peak", {{30, 0}, {62, 30}, {70, 154}, {78, 30}, {86, 36}, {96, 0}}, {86}},
   };
-  for (Case c : cases) {
+  for (const Case& c : cases) {
     SCOPED_TRACE(c.what);
     StartWithTWaves(1, 0);
-    for (Corner& corner : c.t) corner.sample += kPreviousOnset;
-    Draw(1, c.t);
-    const LeadCandidates found = hidden_wave::FindTWaveNotches(1, HiddenWaveCheck::kPause);
+    const LeadCandidates found = SearchT(c.t);
     std::vector<int> crests;
     for (const auto& candidate : found.Candidates) crests.push_back(candidate.Peak - kPreviousOnset);
     EXPECT_EQ(crests, c.crests);
     EXPECT_EQ(Score() > 0, !crests.empty() && found.Level == 0);
+  }
+}
+
+TEST(HiddenAtrialWave, IsMeasuredFromAShallowNotchOnEitherSideOfThePeak) {
+  const std::vector<Corner> notch_behind = {{40, 0},  {61, 15}, {70, 50}, {74, 28}, {76, 26}, {78, 25},
+                                            {79, 24}, {80, 27}, {84, 26}, {92, 38}, {100, 0}};
+  const std::vector<Corner> notch_before = {{40, 0},  {48, 38}, {56, 26}, {60, 27}, {61, 24}, {62, 25},
+                                            {64, 26}, {66, 28}, {70, 50}, {79, 15}, {100, 0}};
+  for (const auto& corners : {notch_behind, notch_before}) {
+    StartWithTWaves(1, 0);
+    const LeadCandidates found = SearchT(corners);
+    ASSERT_FALSE(found.Candidates.empty());
+    EXPECT_EQ(found.Candidates.front(), (WaveCandidate{kTPeak - 9, kTPeak, kTPeak + 9, 50 - 24}));
+  }
+}
+
+TEST(HiddenAtrialWave, IsNotTheUsualUWave) {
+  struct Case {
+    const char* what;
+    int usual_u, usual_u_length, next_t;
+    bool found;
+  };
+  const Case cases[] = {
+      {"the U wave", 10, 30, 40, false},    {"the form has none", 0, 30, 40, true},  {"much higher", 9, 30, 40, true},
+      {"behind its end", 10, 11, 40, true}, {"half as high as T", 10, 30, 29, true},
+  };
+  for (const Case& c : cases) {
+    StartWithTWaves(1, 0);
+    FormTable[kMainForm].SetA[1][kUElement] = c.usual_u;
+    FormTable[kMainForm].SetC[1][kUElement] = c.usual_u_length;
+    CurrentComplex().SetA[1][kFirstTElement] = c.next_t;
+    const LeadCandidates found = SearchT({{30, 0}, {70, 40}, {100, 0}, {106, 0}, {112, 15}, {118, 0}});
+    EXPECT_EQ(!found.Candidates.empty(), c.found) << c.what;
   }
 }
 

@@ -8,8 +8,6 @@
 
 namespace ecg::pacing {
 
-using driver::ExpectCases;
-
 inline Phases MakePhases(int first, int second = 0, int third = 0) {
   return {SmallInt(first), SmallInt(second), SmallInt(third)};
 }

@@ -5,6 +5,7 @@
 #include "monitoring/detection/complex_search.h"
 #include "monitoring/detection/lead_wave_slots.h"
 #include "monitoring/forms/form_table.h"
+#include "monitoring/pacing/pacing_state.h"
 #include "recording/pacing_windows.h"
 #include "support/hand_filled_window.h"
 
@@ -88,18 +89,64 @@ TEST(ComplexAssembly, SearchesLateLeadsOfAWideBeatAgain) {
   }
 }
 
+/// The patient has a pacemaker, and the search of this lead has found a stimulus.
+void FindStimulus(int lead, int position) {
+  PacemakerFlag = 1;
+  PacingIntervalMin = Dur125;
+  FirstSlot(lead).SlotStimulusPosition = position;
+  FirstSlot(lead).SlotStimulusValues[1] = 80;
+}
+
 TEST(ComplexAssembly, AttachesAStimulusThatCanHaveCausedIt) {
   const struct { int stimulus, distance; } cases[] = {{290, 10}, {300, 1}, {269, 31}, {268, 0}};
   for (const auto& c : cases) {
     ChooseSlots({300, 300, 300});
-    PacemakerFlag = 1;
-    PacingIntervalMin = Dur125;
-    FirstSlot(2).SlotStimulusPosition = c.stimulus;
-    FirstSlot(2).SlotStimulusValues[1] = 80;
+    FindStimulus(2, c.stimulus);
     AssembleNewComplex();
     EXPECT_EQ(NewComplex().PCandidateDistance[kVentricularSpike], c.distance) << c.stimulus;
     EXPECT_EQ(NewComplex().PCandidateComponents[2][kVentricularSpike][1], 80);
   }
+}
+
+TEST(ComplexAssembly, BeginsNearTheStimulusWhenOnlyTheVentricleIsPaced) {
+  const struct { int atrial_beats, onset; } cases[] = {{4, 300}, {5, 302}};
+  for (const auto& c : cases) {
+    ChooseSlots({302, 302, 300});
+    LatestComplex().AbsoluteOnset = 250;  // too close for a second search
+    FindStimulus(1, 297);
+    PacingStatistics.StimulusBeatCount[kVentricularPacing] = 100;
+    PacingStatistics.StimulusBeatCount[kAtrialPacing] = c.atrial_beats;
+    AssembleNewComplex();
+    EXPECT_EQ(NewComplex().Onset, c.onset);
+    EXPECT_EQ(NewComplex().PCandidateDistance[kVentricularSpike], c.onset - 297);
+  }
+}
+
+TEST(ComplexAssembly, DoesNotBeginWithAnAtrialStimulus) {
+  const struct {
+    int like_template, second_stimulus, onset, distance;
+  } cases[] = {{kVentricularSpike, 301, 298, 28}, {kAtrialSpike, 301, 304, 3}, {kAtrialSpike, 270, 304, 0}};
+  for (const auto& c : cases) {
+    ChooseSlots({298, 298, 304});
+    ChosenComponentCount[3] = kUsableLead;
+    LatestComplex().AbsoluteOnset = 250;
+    PTemplates.PTemplatePosition[c.like_template] = 40;
+    for (int lead = 1; lead <= 3; ++lead) {
+      FindStimulus(lead, lead < 3 ? 270 : c.second_stimulus);
+      PTemplates.PTemplateAmplitudes[lead][c.like_template][1] = 80;
+    }
+    AssembleNewComplex();
+    EXPECT_EQ(NewComplex().Onset, c.onset) << "case " << &c - cases;
+    EXPECT_EQ(NewComplex().PCandidateDistance[kVentricularSpike], c.distance) << "case " << &c - cases;
+  }
+}
+
+TEST(ComplexMerging, OutlastsMinutesOfFalseComplexes) {
+  StartEmptyWindow(1);
+  SetIntervals({200, 200, 200, 200, 200});
+  LatestComplex().RR = 32'700;
+  MergeOverlappingComplexes();
+  EXPECT_EQ(NewComplex().RR, 32'767);
 }
 
 TEST(ComplexMerging, MeasuresAgainOnlyWhatWasCutShort) {

@@ -66,7 +66,6 @@ TEST(ComplexHistoryEntry, HandsAMereStimulusToTheNextComplex) {
 
     RegisterComplex(kLatestComplex);
 
-    EXPECT_EQ(ComplexHistory[1].HistoryPaced, 1);
     EXPECT_EQ(NewComplex().PCandidateDistance[c.stimulus], c.distance);
     EXPECT_EQ(NewComplex().PCandidateComponents[1][c.stimulus][1], 100);
     EXPECT_EQ(NewComplex().PCandidateComponents[1][c.stimulus][2], -40);

@@ -91,6 +91,18 @@ TEST(FormFeatures, ASpikeBehindTheQrsIsEnteredAsNoiseAtOnce) {
   EXPECT_GT(LatestComplex().ComplexLargestDeflection[1], 70);
 }
 
+TEST(FormFeatures, ALowAndBluntQrsLooksDisturbedOnlyWhenItsFallCanBeMeasured) {
+  for (const bool has_top : {true, false}) {
+    Start(2);
+    QrsComplex& complex = CurrentComplex();
+    DrawIntoWindow(1, {{complex.Onset - 10, 0}, {complex.Onset + 30, 0}});
+    complex.SetA[1][kSwingElement] = 60;
+    if (!has_top) complex.WavePoints[1][kTopPoint] = kNoPosition;
+    ComputeFormFeatures(kMainForm);
+    EXPECT_EQ(LeadFeatureCounts[kDisturbedLookingLeads], has_top ? 1 : 0);
+  }
+}
+
 TEST(FormFeatures, TheNoisiestLeadIsSparedOnlyWhenAllAreGood) {
   for (const int third_code : {kCleanLead, kNoisyLead}) {
     Start(3);

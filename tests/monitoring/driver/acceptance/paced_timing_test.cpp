@@ -49,6 +49,22 @@ TEST(PacedTiming, PauseKeepsItsCauseAndLength) {
   EXPECT_EQ(BeatSubtype[CurrentBeat], kOverTwoSecondsSubtype);
 }
 
+TEST(PacedTiming, WithdrawnStimulusIsRememberedUnlessItLeadsToTheNextBeat) {
+  // A complex without a form behind which no lead moves.
+  const auto start = [] { StartPaced(), MakeFormless(kCurrentComplex); };
+  const auto remembered = [] {
+    EXPECT_EQ(CheckForStimulus(), Stage::kWithdrawal);
+    return int{LastStimulusPosition};
+  };
+  ExpectCases<int>(start, remembered,
+                   {
+                       {"well before it", [] { LatestComplex().Onset = 1451; }, 1400},
+                       {"200 ms before it", [] { LatestComplex().Onset = 1450; }, 0},
+                       {"but the atrium isn't paced",
+                        [] { LatestComplex().Onset = 1450, PacingChamber = kVentricularPacing; }, 1400},
+                   });
+}
+
 TEST(PacedTiming, TraceOfAListedStimulusIsNoBeat) {
   const auto start = [] {
     StartPaced();

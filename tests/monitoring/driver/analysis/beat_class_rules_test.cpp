@@ -1,3 +1,4 @@
+#include "monitoring/detection/complex_search.h"
 #include "monitoring/driver/analysed_beat.h"
 #include "monitoring/driver/analysis/beat_analysis.h"
 #include "monitoring/p_waves/p_reference.h"
@@ -28,6 +29,42 @@ TEST(PacedBeatSettling, BeatWithoutSignsOfPacingGoesOnByItsClass) {
   }
 }
 
+TEST(PacedBeatSettling, OnlyASureExtrasystoleOverrulesTheStimuli) {
+  for (const bool in_fast_run : {false, true}) {
+    StartSteadyRhythm();
+    PacemakerFlag = 1;
+    SetIntervals({200, 100, 100, 100, 200});
+    SetClasses({kVentricularBeat, kPseudofusionBeat});
+    BeatSubtype[CurrentBeat] = kDualPacing;
+    QrsComplex& complex = CurrentComplex();
+    complex.MatchStatus = kFurtherFormMatch;
+    complex.FormMatches[kMainForm].Difference = 2000;
+    complex.EarlyPairFlag = SwingSlotMode = in_fast_run;
+    complex.LeadCodes.Fill(in_fast_run ? kSwingLead : kMissingLead);
+
+    EXPECT_EQ(AnalyzePWavesAndPacing(), Stage::kLearning);
+    EXPECT_EQ(BeatClasses[CurrentBeat], in_fast_run ? kVentricularBeat : kPseudofusionBeat);
+  }
+}
+
+TEST(PacedBeatSettling, TwoLikeBeatsUnlikeThePacedFormGiveTheOwnForm) {
+  for (const int rr : {150, 151}) {
+    StartSteadyRhythm();
+    PacemakerFlag = 1;
+    CurrentForm = kChangedForm;
+    SetIntervals({200, 200, rr, 200, 200});
+    SetClasses({kUncertainVentricularBeat, kNormalBeat});
+    CurrentComplex().MatchStatus = kNoFormMatch;
+    CurrentComplex().SameAsPrevious = 1;
+    CurrentComplex().FormMatches[kChangedForm].Difference = MatchScoreMargin + 1;
+
+    EXPECT_EQ(AnalyzePWavesAndPacing(), Stage::kClassification);
+    EXPECT_EQ(BothMainForms, rr > 150);
+    EXPECT_EQ(FormTable[kMainForm].FormLeadCodes[1] != 0, rr > 150);
+    EXPECT_EQ(BeatClasses[PreviousBeat], rr > 150 ? kNormalBeat : kUncertainVentricularBeat);
+  }
+}
+
 TEST(ConductionRuns, TwoBeatsOfTheOtherFormAreMarkedAndThreeSwitch) {
   const struct {
     int previous_rr, previous_status, previous_class;
@@ -49,6 +86,24 @@ TEST(ConductionRuns, TwoBeatsOfTheOtherFormAreMarkedAndThreeSwitch) {
     if (c.stage != Stage::kLearning) continue;
     EXPECT_EQ(BeatClasses[CurrentBeat], kConductionBeat);
     EXPECT_EQ(EctopyMarks[CurrentBeat], kRightBundleBranchBlock);
+  }
+}
+
+TEST(ConductionRuns, RunOfConductionBeatsSwitchesOnlyBetweenKnownForms) {
+  for (const int established : {0, 1}) {
+    StartSteadyRhythm();
+    ConductionChangeEstablished = established;
+    ConductionCode = established != 0 ? kRightBundleBranchBlock : kNormalConduction;
+    SetClasses({kConductionBeat, kConductionBeat, kNormalBeat});
+    CurrentComplex().FormMatches[kChangedForm].Similarity = 500;
+    CurrentComplex().ComplexNoiseTotalWide = ScaledLimit320;  // too much for a switch before the classifier
+    for (const int place : {kCurrentComplex, kPreviousComplex, kSecondPreviousComplex}) {
+      ComplexWindow[place].MatchStatus = kOtherMainFormMatch;
+    }
+
+    EXPECT_EQ(ClassifyCurrentBeat(), established != 0 ? Stage::kNoiseAndPause : Stage::kArtefactRetest);
+    EXPECT_EQ(CurrentForm, established != 0 ? kChangedForm : kMainForm);
+    EXPECT_EQ(ConductionBeatCount, established != 0 ? 0 : 1);
   }
 }
 
@@ -134,6 +189,24 @@ TEST(ClassRefinement, BeatOfAMainFormIsNoVentricularOneWithTwoConductions) {
   }
 }
 
+TEST(ClassRefinement, LikeWideBeatsOnTimeAreConductedWhenTheirFormIsNearTheChangedOne) {
+  for (const int foreign_leads : {7, 8}) {
+    StartSteadyRhythm();
+    ConductionChangeEstablished = 1;
+    ConductionCode = kLeftBundleBranchBlock;
+    SetClasses({kVentricularBeat, kVentricularBeat});
+    CurrentComplex().MatchStatus = kFurtherFormMatch;
+    CurrentComplex().SameAsPrevious = CurrentComplex().BestFurtherForm = 1;
+    for (int lead = 1; lead <= foreign_leads; ++lead) FormTable[1].LeadComplexCounts[lead] = 1;
+
+    RefineClass();
+    for (const int beat : {int{PreviousBeat}, int{CurrentBeat}}) {
+      EXPECT_EQ(BeatClasses[beat], foreign_leads == 7 ? kConductionBeat : kVentricularBeat);
+      EXPECT_EQ(EctopyMarks[beat], foreign_leads == 7 ? kLeftBundleBranchBlock : kNoMark);
+    }
+  }
+}
+
 TEST(ClassRefinement, SupraventricularBeatIsWeighedByItsIntervals) {
   constexpr int kVariant = kSupraventricularVariantBeat;
   const struct {
@@ -208,6 +281,29 @@ TEST(BeatLearning, BeatWithAForeignRepolarizationHasNoStValues) {
   }
 }
 
+TEST(BeatLearning, BeatTeachesTheFormThatItBelongsTo) {
+  constexpr int kNeither = 1;
+  const struct {
+    int pacemaker, present_form, beat_class, qrs, taught_form;
+  } cases[]{{0, kChangedForm, kNormalBeat, 20, kChangedForm},     {1, kChangedForm, kNormalBeat, 20, kNeither},
+            {0, kMainForm, kSupraventricularBeat, 22, kMainForm}, {0, kMainForm, kSupraventricularBeat, 23, kNeither},
+            {0, kMainForm, kConductionBeat, 30, kChangedForm},    {0, kChangedForm, kConductionBeat, 20, kMainForm},
+            {0, kChangedForm, kConductionBeat, 21, kNeither}};
+  for (const auto& c : cases) {
+    StartSteadyRhythm();
+    PacemakerFlag = c.pacemaker;
+    ConductionChangeEstablished = 1;
+    CurrentForm = c.present_form;
+    SetClasses({c.beat_class});
+    CurrentComplex().MatchStatus = kOtherMainFormMatch;
+    CurrentComplex().Measures[kQrsMeasure] = c.qrs;
+    LearnFromBeat();
+    for (const int form : {kChangedForm, kMainForm}) {
+      EXPECT_EQ(FormTable[form].ComplexCount, form == c.taught_form) << "case " << &c - cases;
+    }
+  }
+}
+
 // ---- By the P waves
 
 TEST(PWaveCorrections, PWaveDecidesADoubtfulBeat) {
@@ -251,6 +347,21 @@ TEST(PWaveCorrections, PreviousBeatWithInvertedPIsJudgedByEvidenceAndNoise) {
     PreviousComplex().ComplexNoiseTotalNear = c.noise;
     CorrectByPWaves();
     EXPECT_EQ(BeatClasses[PreviousBeat], c.beat_class) << c.interval_before << " " << c.noise;
+  }
+}
+
+TEST(PWaveCorrections, WideBeatWithAClearPIsAberrantOnlyInAWholeRecording) {
+  for (const int mode : {0, 2}) {
+    StartSteadyRhythm();
+    OnlineMode = mode;
+    TimingGrade = kCompensatedGrade;
+    SetClasses({kVentricularBeat});
+    CurrentComplex().Measures[kQrsMeasure] = 35;
+    BeatPAmplitudeSum[CurrentBeat] = 100;
+    BeatLeadPValid[CurrentBeat].Fill(1);
+    BeatLeadPPositive[CurrentBeat].Fill(10);
+    CorrectByPWaves();
+    EXPECT_EQ(BeatClasses[CurrentBeat], mode == 0 ? kAberrantBeat : kVentricularBeat);
   }
 }
 

@@ -23,6 +23,7 @@ TEST(LatestComplexReview, SeveralLeads) {
            },
            Stage::kAcceptance},
           {"one of an early pair", [] { LatestComplex().EarlyPairFlag = 1; }, Stage::kAcceptance},
+          {"a stimulus with nothing behind it", [] { PacemakerFlag = 1; }, Stage::kDropLatest},
           {"small", [] { ShapeAllLeads(LatestComplex(), 25, 10); }, Stage::kDropLatest},
           {"small, but with room for a beat",
            [] {

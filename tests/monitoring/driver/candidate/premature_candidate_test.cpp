@@ -94,5 +94,21 @@ TEST(PrematureCandidate, Verdict) {
       });
 }
 
+TEST(PrematureCandidate, OnlyAnEarlyOneThatMatchesPoorlyIsScreened) {
+  const auto start = [] { StartWithPrematureCandidate(), ShapeAllLeads(NewComplex(), 20, 10); };
+  const auto is_dropped = [] {
+    Pass pass;
+    return ScreenPrematureCandidate(pass) == Stage::kDropCandidate;
+  };
+  ExpectCases<bool>(start, is_dropped,
+                    {
+                        {"early", [] { NewComplex().RR = 149; }, true},
+                        {"as early as the beats before", [] { NewComplex().RR = 151; }, false},
+                        {"just early enough", [] { NewComplex().RR = 163, LatestComplex().RR = 240; }, true},
+                        {"hardly early", [] { NewComplex().RR = 164, LatestComplex().RR = 240; }, false},
+                        {"well matched", [] { SetMatch(kNewComplex, kFurtherFormMatch, 600, 30); }, false},
+                    });
+}
+
 }  // namespace
 }  // namespace ecg::driver

@@ -85,6 +85,20 @@ TEST(FurtherForms, BelongToTheMainFormThatTheyAreLike) {
   EXPECT_EQ(FormConductionLink[1], -1);
 }
 
+TEST(FurtherForms, RenewTheirLinksLessOftenAsTheyGrow) {
+  const struct {
+    int count;
+    bool renewed;
+  } cases[] = {{49, true}, {51, false}, {52, true}, {55, true}, {202, false}, {205, true}, {505, false}, {510, true}};
+  for (const auto& c : cases) {
+    StartWithMainForm();
+    PutForm(1, kNormal, c.count - 1);
+    PutComplex(kPreviousComplex, kNormal);
+    qrs_forms::AddComplexToForm(kBeat, kPreviousComplex, 1);
+    EXPECT_EQ(FormConductionLink[1], c.renewed ? kMainForm : kNoConductionLink) << c.count;
+  }
+}
+
 TEST(FurtherForms, TheClosestPairMakesRoomForAFourteenth) {
   StartWithMainForm();
   for (int form = 1; form <= kLastForm; ++form) PutForm(form, {{0, 10, 100 * form}, 40, 80});

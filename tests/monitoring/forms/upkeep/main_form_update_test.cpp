@@ -152,5 +152,17 @@ TEST(MainFormUpdate, HalfwayDescriptionPairsTheWavesThatBelongTogether) {
   EXPECT_EQ(halfway[kSecondTElement], 50);
 }
 
+TEST(MainFormUpdate, HalfwayDescriptionTakesNoStLevelForAPhaseOfT) {
+  StartMonitoring();
+  // As the ECG at rest leaves it: the phases of T have amplitudes, but no places.
+  FormRecord& main = PutForm(0, {{0, 100}});
+  main.SetA[1][kFirstTElement] = -20;
+  main.SetA[1][kSecondTElement] = 60;
+  qrs_forms::SetValues(PutForm(3, {{0, 50}, 20, 40}), 1, kStElement, {15, 35, 0});
+  CompareFormAmplitudes(0, 3);
+  EXPECT_EQ(InFirstLead(SavedFormDescriptors[0][3], kFirstTElement), (Values{-20, 0, 0}));
+  EXPECT_EQ(InFirstLead(SavedFormDescriptors[0][3], kSecondTElement), (Values{40, 70, 40}));
+}
+
 }  // namespace
 }  // namespace ecg

@@ -56,13 +56,13 @@ TEST(ExtraAtrialWave, InAPauseNeedsTheOtherLeads) {
     LeadWaveLists[2][1].WavePeak = findings.BestCandidate.Start + 10;
     LeadWaveLists[2][1].WaveAmplitude = -5;
   };
-  ExpectBeatCases<int>(start, RecordedCode,
-                       {{"missed by two good leads", [] {}, 0},
-                        {"by one", [] { CurrentComplex().LeadCodes[3] = kUnsteadyLead; }, kHiddenHalfwayWave},
-                        {"found in one", show_in_lead_2, kHiddenHalfwayWave},
-                        {"no pause", [] { CurrentComplex().RR = Dur1500; }, kHiddenHalfwayWave},
-                        {"clear of the T wave", [] { SegmentOrigin = 700; }, kHiddenHalfwayWave},
-                        {"but small against P", [] { SegmentOrigin = 700, findings.PAmplitudeTotal = 29; }, 0}});
+  ExpectCases<int>(start, RecordedCode,
+                   {{"missed by two good leads", [] {}, 0},
+                    {"by one", [] { CurrentComplex().LeadCodes[3] = kUnsteadyLead; }, kHiddenHalfwayWave},
+                    {"found in one", show_in_lead_2, kHiddenHalfwayWave},
+                    {"no pause", [] { CurrentComplex().RR = Dur1500; }, kHiddenHalfwayWave},
+                    {"clear of the T wave", [] { SegmentOrigin = 700; }, kHiddenHalfwayWave},
+                    {"but small against P", [] { SegmentOrigin = 700, findings.PAmplitudeTotal = 29; }, 0}});
 }
 
 TEST(ExtraAtrialWave, WithoutOneAVeryLongPQStandsIn) {

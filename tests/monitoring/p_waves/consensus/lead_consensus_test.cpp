@@ -22,23 +22,23 @@ TEST(PQConsensus, DropsAPWaveThatDoesNotStandOut) {
     SettlePQConsensus(findings);
     return LeadPValid[1] == 1;
   };
-  ExpectBeatCases<bool>(StartSinusBeat, stays,
-                        {{"lead quiet enough for the usual P", [] { AmongWaves(4, 17, 30, 17); }, true},
-                         {"a larger wave", [] { AmongWaves(14, 18, 0, 0); }, false},
-                         {"a slightly larger wave", [] { AmongWaves(15, 18, 0, 0); }, true},
-                         {"neighbours of its size", [] { AmongWaves(18, 18, 14, 10); }, false},
-                         {"smaller neighbours", [] { AmongWaves(18, 18, 14, 9); }, true},
-                         {"long and flat among them", [] { AmongWaves(18, 18, 14, 9), LeadPDuration[1] = 101; }, false},
-                         {"usual shape",
-                          [] {
-                            AmongWaves(14, 18, 30, 13), SetLeadP(1, {14, 0});
-                          },
-                          true},
-                         {"but a neighbour as large",
-                          [] {
-                            AmongWaves(14, 18, 30, 14), SetLeadP(1, {14, 0});
-                          },
-                          false}});
+  ExpectCases<bool>(StartSinusBeat, stays,
+                    {{"lead quiet enough for the usual P", [] { AmongWaves(4, 17, 30, 17); }, true},
+                     {"a larger wave", [] { AmongWaves(14, 18, 0, 0); }, false},
+                     {"a slightly larger wave", [] { AmongWaves(15, 18, 0, 0); }, true},
+                     {"neighbours of its size", [] { AmongWaves(18, 18, 14, 10); }, false},
+                     {"smaller neighbours", [] { AmongWaves(18, 18, 14, 9); }, true},
+                     {"long and flat among them", [] { AmongWaves(18, 18, 14, 9), LeadPDuration[1] = 101; }, false},
+                     {"usual shape",
+                      [] {
+                        AmongWaves(14, 18, 30, 13), SetLeadP(1, {14, 0});
+                      },
+                      true},
+                     {"but a neighbour as large",
+                      [] {
+                        AmongWaves(14, 18, 30, 14), SetLeadP(1, {14, 0});
+                      },
+                      false}});
 }
 
 void GroupOfTwo(int prior_pq, int third_amplitude = 0) {
@@ -53,18 +53,18 @@ TEST(PQConsensus, AStrongGroupReplacesThePQ) {
     SettlePQConsensus(findings);
     return int{BeatPQ[CurrentBeat]};
   };
-  ExpectBeatCases<int>(StartSinusBeat, pq,
-                       {{"weighted mean, the follower tapered", [] { GroupOfTwo(0); }, 42},
-                        {"against weak support", [] { GroupOfTwo(70, 10); }, 42},
-                        {"against good support", [] { GroupOfTwo(70, 11); }, 70},
-                        {"too few leads", [] { GroupOfTwo(70), LeadQuorumMin = 1; }, 0},
-                        {"30 ms apart", [] { GroupOfTwo(70), LeadPQ[2] = 47; }, 0},
-                        {"a dropped lead follows", [] { GroupOfTwo(0), LeadPValid[2] = 0; }, 42},
-                        {"beyond the table",
-                         [] {
-                           SetBeatP({12, 0}, 0), LeadPQ.Fill(300);
-                         },
-                         255}});
+  ExpectCases<int>(StartSinusBeat, pq,
+                   {{"weighted mean, the follower tapered", [] { GroupOfTwo(0); }, 42},
+                    {"against weak support", [] { GroupOfTwo(70, 10); }, 42},
+                    {"against good support", [] { GroupOfTwo(70, 11); }, 70},
+                    {"too few leads", [] { GroupOfTwo(70), LeadQuorumMin = 1; }, 0},
+                    {"30 ms apart", [] { GroupOfTwo(70), LeadPQ[2] = 47; }, 0},
+                    {"a dropped lead follows", [] { GroupOfTwo(0), LeadPValid[2] = 0; }, 42},
+                    {"beyond the table",
+                     [] {
+                       SetBeatP({12, 0}, 0), LeadPQ.Fill(300);
+                     },
+                     255}});
 }
 
 TEST(PQConsensus, SortsTheLeadsByThePQ) {
@@ -87,6 +87,17 @@ TEST(PQConsensus, SortsTheLeadsByThePQ) {
   EXPECT_EQ(MaxWaveAmplitude[6], 3);
   EXPECT_EQ(findings.PAmplitudeTotal, 52);
   EXPECT_EQ(findings.PLeadWeight, 6);
+}
+
+TEST(PQConsensus, SumsOfHugeWavesStayWithinTheirTables) {
+  StartSinusBeat();
+  LeadCount = 12;
+  SetBeatP({3000, 0}, 120);
+  SettlePQConsensus(findings);
+  RecordExtraAtrialWave(findings);
+
+  EXPECT_EQ(BeatPAmplitudeSum[CurrentBeat], 32767);
+  EXPECT_EQ(HiddenAtrialWaveAmplitude[CurrentBeat], 32767);
 }
 
 /// A triangle on a sloping baseline, in all leads, stored with its beat.
@@ -138,7 +149,7 @@ TEST(DisturbedPLeads, ANewPWaveNeedsAQuieterLead) {
   };
   static auto& noise = CurrentComplex().ComplexLargestDeflection[1];
   static auto& t_change = CurrentComplex().RepolarizationDifference[1];
-  ExpectBeatCases<bool>(
+  ExpectCases<bool>(
       StartSinusBeat, stays,
       {{"quiet", [] {}, true},
        {"noise above a new P", [] { noise = 13; }, false},

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <initializer_list>
-
 #include "monitoring/beat_numbers.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/p_waves/analysis_phases.h"
@@ -13,6 +11,7 @@
 #include "recording/patient_info.h"
 #include "recording/processing_options.h"
 #include "recording/recorder_constants.h"
+#include "support/rule_cases.h"
 
 namespace ecg::atrial::by_hand {
 
@@ -77,23 +76,6 @@ inline void StartSinusBeat() {
   SetBeatP({12, 0});
   findings = {};
   findings.LeadRowDistanceRatio.Fill(1.0F);
-}
-
-/// A change to that beat, and what a rule makes of it.
-template <class Result>
-struct BeatCase {
-  const char* name;
-  void (*arrange)();
-  Result expected;
-};
-
-template <class Result>
-void ExpectBeatCases(const auto& start, const auto& rule, std::initializer_list<BeatCase<Result>> cases) {
-  for (const BeatCase<Result>& c : cases) {
-    start();
-    c.arrange();
-    EXPECT_EQ(rule(), c.expected) << c.name;
-  }
 }
 
 }  // namespace ecg::atrial::by_hand

@@ -44,6 +44,10 @@ TEST(PTypes, LeadsAreStoredWithinTheRangeOfTheTables) {
   EXPECT_EQ(BeatLeadPNegative[CurrentBeat][3], -1);
   EXPECT_EQ(BeatPAmplitudeSum[CurrentBeat], 151);
   EXPECT_EQ(CurrentComplex().ComplexPLeadCount, 2);
+
+  SetLeadP(1, {-200, 0});
+  StoreLeadPWaves();
+  EXPECT_EQ(BeatLeadPPositive[CurrentBeat][1], 0);
 }
 
 TEST(PTypes, OnlyAMoveTowardsTheOthersCountsAgainstAType) {
@@ -76,7 +80,7 @@ TEST(PTypes, ABeatGetsTheTypeThatItIsLike) {
     Conclude();
     return std::pair<int, int>{BeatPMatch[CurrentBeat], PWaveTypes[CurrentBeat]};
   };
-  ExpectBeatCases<std::pair<int, int>>(
+  ExpectCases<std::pair<int, int>>(
       StartSinusBeat, match_and_type,
       {{"usual", [] {}, {kSinusP, kSinusP}},
        {"first beat of all",
@@ -131,17 +135,17 @@ TEST(PTypes, APWaveIsAbsentOnlyWhereItWouldHaveShown) {
     StartSinusBeat();
     SetBeatP({0, 0}, 0);
   };
-  ExpectBeatCases<int>(start, type,
-                       {{"flat leads", [] {}, kNoPWave},
-                        {"restless leads", [] { MaxWaveAmplitude.Fill(5); }, 0},
-                        {"sloping leads", [] { SegmentBaselineSlope[1] = SegmentBaselineSlope[2] = -0.6; }, 0},
-                        {"a wave in one",
-                         [] {
-                           SetLeadP(1, {4, 0});
-                         },
-                         0},
-                        {"a hidden wave", [] { HiddenAtrialWaveAmplitude[CurrentBeat] = 4; }, 0},
-                        {"flutter, judged as a flat P", [] { BeatAtrialWaveSum[CurrentBeat] = 4; }, kOtherAtrialP}});
+  ExpectCases<int>(start, type,
+                   {{"flat leads", [] {}, kNoPWave},
+                    {"restless leads", [] { MaxWaveAmplitude.Fill(5); }, 0},
+                    {"sloping leads", [] { SegmentBaselineSlope[1] = SegmentBaselineSlope[2] = -0.6; }, 0},
+                    {"a wave in one",
+                     [] {
+                       SetLeadP(1, {4, 0});
+                     },
+                     0},
+                    {"a hidden wave", [] { HiddenAtrialWaveAmplitude[CurrentBeat] = 4; }, 0},
+                    {"flutter, judged as a flat P", [] { BeatAtrialWaveSum[CurrentBeat] = 4; }, kOtherAtrialP}});
 }
 
 TEST(PTypes, PQIsConfirmedByAUsualDuration) {
@@ -228,38 +232,38 @@ TEST(PTypes, RecurrenceGoesByTheBeatsBefore) {
     GoOn(3, {12, 0});
   };
   const auto verdict = [] { return int{BeatPRecurrence[CurrentBeat]}; };
-  ExpectBeatCases<int>(start, verdict,
-                       {{"clean sinus P", [] {}, kLikeRecentP},
-                        {"lower, once",
-                         [] {
-                           GoOn(1, {8, 0});
-                         },
-                         0},
-                        {"lower, three times",
-                         [] {
-                           GoOn(3, {8, 0});
-                         },
-                         kLikeRecentP},
-                        {"much lower",
-                         [] {
-                           GoOn(1, {5, 0});
-                         },
-                         kUnlikeRecentP},
-                        {"riding on the T wave",
-                         [] {
-                           CurrentComplex().RR = Dur500, GoOn(1, {5, 0});
-                         },
-                         0},
-                        {"but inverted",
-                         [] {
-                           CurrentComplex().RR = Dur500, GoOn(1, {0, 9});
-                         },
-                         kUnlikeRecentP},
-                        {"in noise",
-                         [] {
-                           AllWaveAmplitudeSum.Fill(5), GoOn(1, {5, 0});
-                         },
-                         0}});
+  ExpectCases<int>(start, verdict,
+                   {{"clean sinus P", [] {}, kLikeRecentP},
+                    {"lower, once",
+                     [] {
+                       GoOn(1, {8, 0});
+                     },
+                     0},
+                    {"lower, three times",
+                     [] {
+                       GoOn(3, {8, 0});
+                     },
+                     kLikeRecentP},
+                    {"much lower",
+                     [] {
+                       GoOn(1, {5, 0});
+                     },
+                     kUnlikeRecentP},
+                    {"riding on the T wave",
+                     [] {
+                       CurrentComplex().RR = Dur500, GoOn(1, {5, 0});
+                     },
+                     0},
+                    {"but inverted",
+                     [] {
+                       CurrentComplex().RR = Dur500, GoOn(1, {0, 9});
+                     },
+                     kUnlikeRecentP},
+                    {"in noise",
+                     [] {
+                       AllWaveAmplitudeSum.Fill(5), GoOn(1, {5, 0});
+                     },
+                     0}});
 
   start();
   BeatRepolDeviation[CurrentBeat][1] = 9;

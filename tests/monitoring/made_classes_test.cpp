@@ -1,0 +1,192 @@
+// The whole monitoring on synthetic recordings: extrasystoles, pauses, conduction, forms and ST.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "monitoring/forms/form_table.h"
+#include "recording/beat_tables.h"
+#include "recording/start_references.h"
+#include "support/played_ecg.h"
+#include "support/synthetic_rhythm.h"
+
+namespace ecg {
+namespace {
+
+/// Without those about the rate and about how frequent the extrasystoles are, and each one once.
+std::set<std::string> PatternPhrases(const PlayedEcg& played) {
+  std::set<std::string> phrases;
+  for (const std::string& phrase : played.Answer().Phrases()) {
+    if (!phrase.ends_with("%") && !phrase.ends_with(":30")) phrases.insert(phrase);
+  }
+  return phrases;
+}
+
+TEST(MadeClasses, OfExtrasystolesHaveTheirMarksAndPhrases) {
+  const std::string ventricular_pair = " - парная желудочковая экстрасистолия ";
+  const std::string atrial_pair = " - парная наджелудочковая экстрасистолия ";
+  const struct {
+    const char* made;
+    const char* found;
+    int mark;
+    std::set<std::string> phrases;
+    double rate = 75;
+  } cases[] = {
+      {"V 10N V", "V 10N V", kNoMark, {}},
+      {"S 10N S", "S 10N S", kNoMark, {}},
+      {"W 8N W", "V 8N V", kInterpolatedMark, {}, 55},
+      {"VV", "VV", kPairMark, {ventricular_pair}},
+      {"SS", "SS", kPairMark, {atrial_pair}},
+      // A run is a pair when its second beat is worded.
+      {"VVV", "VVV", kParoxysmMark, {ventricular_pair, " - пароксизмальная желудочковая тахикардия "}},
+      {"8V", "8V", kParoxysmMark, {ventricular_pair, " - пароксизмальная желудочковая тахикардия "}},
+      {"4S", "4S", kRunMark, {atrial_pair, " - групповая наджелудочковая экстрасистолия "}},
+      {"6(VN)", "5(VN) V", kBigeminyMark, {" - желудочковая бигеминия "}},
+      {"6(SN)", "5(SN) S", kBigeminyMark, {" - наджелудочковая бигеминия "}},
+      {"5(VNN)", "4(VNN) V", kTrigeminyMark, {" - желудочковая тригеминия "}},
+      {"5(SNN)", "4(SNN) S", kTrigeminyMark, {" - наджелудочковая тригеминия "}},
+  };
+  for (const auto& leads : {kThreeLeads, kAllLeads}) {
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << c.made << " in " << leads.size() << " leads");
+      const PlayedEcg played(Rhythm(c.rate).Then("25N").Then(c.made).Then("12N").Ecg(), {leads});
+      const std::string found = SpelledOut(c.found);
+      EXPECT_EQ(played.Errors(), "");
+      EXPECT_EQ(played.Events(), found);
+      for (const int beat : played.Beats("VS")) EXPECT_EQ(EctopyMarks[beat], c.mark) << beat;
+      EXPECT_EQ(played.Answer().Number("vent_count"), std::ranges::count(found, 'V'));
+      EXPECT_EQ(played.Answer().Number("svent_count"), std::ranges::count(found, 'S'));
+      EXPECT_EQ(PatternPhrases(played), c.phrases);
+      EXPECT_EQ(played.CountPhrases(":30") > 0, played.Beats("VS").size() >= 4);
+    }
+  }
+}
+
+TEST(MadeClasses, OfPausesTellTheirLength) {
+  const struct {
+    double seconds;
+    const char* before;
+    int subtype, kind;
+  } cases[] = {
+      {2.1, "25N", kOverTwoSecondsSubtype, kPauseWithoutAtrialWave},
+      {3.1, "25N", kOverThreeSecondsSubtype, kVeryLongPause},
+      // In the first minute so long a gap is put down to the electrodes.
+      {6.0, "95N", kOverThreeSecondsSubtype, kVeryLongPause},
+  };
+  for (const auto& leads : {kOneLead, kAllLeads}) {
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << c.seconds << " s in " << leads.size() << " leads");
+      const PlayedEcg played(Rhythm(75).Then(c.before).Pause(c.seconds).Then("10N").Ecg(), {leads});
+      EXPECT_EQ(played.Errors(), "");
+      ASSERT_EQ(played.Events(), "!");
+      const int beat = played.Beats("!").front();
+      EXPECT_NEAR(BeatRR[beat] / 250.0, c.seconds, 0.02);
+      EXPECT_EQ(int{BeatSubtype[beat]}, c.subtype);
+      EXPECT_EQ(int{PauseKind[beat]}, c.kind);
+      EXPECT_EQ(played.Answer().Number("pause_count"), 1);
+      EXPECT_EQ(played.Answer().Phrases(), std::vector<std::string>{" - Пауза "});
+    }
+  }
+}
+
+TEST(MadeClasses, FollowABundleBranchBlockThatComesAndGoes) {
+  const std::string left = " - преходящая БЛН ";
+  const std::string right = " - преходящая БПН ";
+  const struct {
+    const char* made;
+    std::vector<int> leads;
+    /// Any of them.
+    std::set<std::string> phrases;
+  } cases[] = {
+      {"20L", kTwoLeads, {left}},
+      {"20R", kTwoLeads, {right}},
+      {"20L", kThreeLeads, {left}},
+      {"20R", kThreeLeads, {right}},
+      // With many leads a notched R tells the side only when an S follows it.
+      {"20L", kAllLeads, {left, " - ухудшение внутрижелудочковой проводимости "}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.made << " in " << c.leads.size() << " leads");
+    const SyntheticEcg ecg = Rhythm(75).Then("25N").Then(c.made).Then("15N").Ecg();
+    const PlayedEcg played(ecg, {c.leads});
+    EXPECT_EQ(played.Errors(), "");
+    EXPECT_EQ(played.Events(), "");
+    EXPECT_GT(BeatConductionCodes[played.BeatAt(ecg.beats[25].time)], kNormalConduction);
+    EXPECT_EQ(BeatForm[played.BeatAt(ecg.beats[35].time)], kChangedForm);
+    EXPECT_EQ(BeatConductionCodes[played.BeatAt(ecg.beats[45].time)], kNormalConduction);
+    EXPECT_EQ(CurrentForm, kMainForm);
+
+    const std::vector<std::string> phrases = played.Answer().Phrases();
+    ASSERT_EQ(phrases.size(), 2U);
+    EXPECT_TRUE(c.phrases.contains(phrases[0])) << phrases[0];
+    EXPECT_EQ(phrases[1], " - восстановилось нормальное проведение в желудочках ");
+  }
+}
+
+TEST(MadeClasses, StayWhenThereAreMoreFormsThanPlaces) {
+  Rhythm rhythm(75);
+  rhythm.Then("20N");
+  for (int round = 0; round < 2; ++round) {
+    for (int focus = 1; focus <= kLastFocus; ++focus) rhythm.Focus(focus).Then("V 4N");
+  }
+  const PlayedEcg played(rhythm.Then("5N").Ecg(), {kThreeLeads});
+  EXPECT_EQ(played.Errors(), "");
+
+  std::string events = played.Events();
+  std::ranges::replace(events, 'v', 'V');
+  EXPECT_EQ(events, SpelledOut("39(V 4N) V"));
+  EXPECT_GE(played.Beats("V").size(), 36U);
+
+  // Every place is taken, and through all merging each beat has kept a form.
+  std::vector<int> beats_of_form(kLastForm + 1);
+  for (const int beat : played.Beats("V")) ++beats_of_form.at(BeatForm[beat]);
+  EXPECT_EQ(beats_of_form[kMainForm], 0);
+  for (int form = 1; form <= kLastForm; ++form) {
+    EXPECT_GT(beats_of_form[form], 0) << form;
+    EXPECT_GT(FormTable[form].ComplexCount, 0) << form;
+  }
+}
+
+TEST(MadeClasses, StShowsInTheLeadsWhereItMoves) {
+  const struct {
+    std::vector<int> leads;
+    std::vector<int> shifted;
+    double amplitude;
+    /// In mm; aVR is not followed.
+    std::vector<double> levels;
+    std::vector<std::string> phrases;
+  } cases[] = {
+      {kAllLeads, {10, 11}, 200, {0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 2, 0}, {"V4 отв. элевация", "V5 отв. элевация"}},
+      {kAllLeads, {11, 12}, -200, {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, -2, -2}, {"V5 отв. депрессия", "V6 отв. депрессия"}},
+      {kAllLeads,
+       {2},
+       200,
+       {0, 2, 2, 0, -1, 2, 0, 0, 0, 0, 0, 0},
+       {" II отв. элевация", "III отв. элевация", "AVF отв. элевация", "AVL отв. депрессия"}},
+      {kThreeLeads, {11}, -200, {0, -2, 0}, {"отв. депрессия"}},
+      {kOneLead, {2}, 200, {2}, {"отв. элевация"}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << "case " << &c - cases);
+    // The level follows by 0.2 mm in 5 seconds.
+    SyntheticEcg ecg = Rhythm(75).Then("110N").Ecg();
+    ecg.st_shifts = {{{15, ecg.seconds}, c.shifted, c.amplitude}};
+    const PlayedEcg played(ecg, {c.leads});
+    EXPECT_EQ(played.Errors(), "");
+    EXPECT_EQ(played.Events(), "");
+    for (std::size_t i = 0; i < c.levels.size(); ++i) {
+      EXPECT_NEAR(played.Answer().Number("val" + std::to_string(i + 1)), c.levels[i], 0.301) << "lead " << i + 1;
+    }
+    for (const std::string& phrase : c.phrases) EXPECT_GT(played.CountPhrases(phrase), 0) << phrase;
+    for (const std::string& phrase : played.Answer().Phrases()) {
+      EXPECT_TRUE(std::ranges::any_of(c.phrases, [&](const auto& part) { return phrase.find(part) != phrase.npos; }))
+          << phrase;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace ecg
