@@ -77,9 +77,8 @@ inline constexpr int kPauseWithoutAtrialWave = 2;
 inline constexpr int kPauseAfterBlockedBeat = 3;
 inline constexpr int kVeryLongPause = 4;
 inline constexpr int kPacedPause = 5;
-inline constexpr int kPauseAfterEctopicBeat =
-    7;  ///< this and the next one: only after the passes over the stored beats
-inline constexpr int kPauseAtRhythmStart = 8;
+inline constexpr int kPauseAfterEctopicBeat = 7;  ///< only after the passes over the stored beats
+inline constexpr int kPauseAtRhythmStart = 8;     ///< likewise
 inline constexpr int kMissedStimulusPause = 9;
 
 // Values of HiddenAtrialWaveCode; 0 = none.
@@ -147,7 +146,8 @@ RECORDED(PerBeat<SmallInt>) BeatEscapeCode;
 
 // ---- Pauses
 
-/// 1 = with an extra atrial wave, 2 = without one, 3 = behind a blocked atrial beat, 4 = very long, 5 and 9 = paced.
+/// The kind of the pause before the beat (kPauseWithAtrialWave and the like). The passes over the stored beats also
+/// keep the number of an extrasystole's form here.
 RECORDED(PerBeat<Byte>) PauseKind;
 /// 1 = the pause shows a sign of second-degree AV block.
 RECORDED(PerBeat<Byte>) AvBlockMarks;
