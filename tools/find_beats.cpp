@@ -83,7 +83,7 @@ std::vector<std::string> FibrillationOfBlocks() {
     const int grade = BlockIrregularityGrades[block];
     if (grade == 0 || beats.first == 0) continue;
     for (int beat = beats.first; beat <= beats.last && beat <= BeatCount; ++beat) {
-      fields[beat] = grade == kFibrillationBlock ? "1" : "0";
+      fields[beat] = grade == kFibrillationBlock ? '1' : '0';
     }
   }
   return fields;
