@@ -15,7 +15,7 @@ std::string ShortDate(double days_since_1899) {
   using namespace std::chrono;
   if (!(std::abs(days_since_1899) < 3e6)) return {};
   const year_month_day date(sys_days(1899y / December / 30) + days(static_cast<int>(days_since_1899)));
-  const auto two_digits = [](unsigned number) { return (number < 10 ? "0" : "") + std::to_string(number); };
+  const auto two_digits = [](unsigned number) { return std::to_string(number / 10) + std::to_string(number % 10); };
   return two_digits(unsigned{date.day()}) + "." + two_digits(unsigned{date.month()}) + "." +
          std::to_string(int{date.year()});
 }

@@ -22,7 +22,7 @@ bool IsInRange(int parameter, int first, int last) { return parameter >= first &
 std::string ParameterName(int parameter) {
   if (!HasEntry(ParameterNames, parameter)) return " *****";
   if (IsInRange(parameter, EcgParameter::kAge, EcgParameter::kTSymmetry)) {
-    return " " + TextOf(ExtraParameterNames, parameter - EcgParameter::kAge + 1);
+    return ' ' + TextOf(ExtraParameterNames, parameter - EcgParameter::kAge + 1);
   }
   const bool is_duration = IsInRange(parameter, EcgParameter::kRMinusSWidth, EcgParameter::kSWidth);
   return (is_duration ? Words(kDurationOf) : " ") + TextOf(ParameterNames, parameter);
@@ -96,7 +96,7 @@ std::string ParameterInRow(int parameter, int row) {
 
 /// Of the values of codes only those that are numbers have a text.
 std::string CodeValueName(int code, int value) {
-  return code == kLeadCodeCount + EcgRecordCode::kTransitionZone ? "V" + IntToPaddedStr(value, 0) : "";
+  return code == kLeadCodeCount + EcgRecordCode::kTransitionZone ? 'V' + IntToPaddedStr(value, 0) : "";
 }
 
 void WriteSoughtValues(const CodeCondition& condition) {
@@ -119,7 +119,7 @@ void WriteFoundValues(const CodeCondition& condition, const LeadTriple& leads) {
 void WriteCode(const CodeCondition& condition, const LeadTriple& leads) {
   constexpr int kOneOfValues = 1;
   const int code = condition.Code;
-  ReportText(code < EcgLeadCode::kComplex ? " " + TextOf(CodeNames, code) + " "
+  ReportText(code < EcgLeadCode::kComplex ? ' ' + TextOf(CodeNames, code) + ' '
                                           : TextOf(FindingGroupNames, code - EcgLeadCode::kComplex + 1));
   const bool has_leads = std::any_of(leads.begin(), leads.end(), [](int lead) { return lead != 0; });
   if (!IsFullListing() && condition.Sense != kOneOfValues && has_leads) {

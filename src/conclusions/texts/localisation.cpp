@@ -30,7 +30,7 @@ std::optional<std::string> NameOfCombination(int statement) {
   }
   if (covers({Region::kLateral, Region::kHighLateral}) &&
       spares({Region::kAnterior, Region::kInferior, Region::kAnteroseptal, Region::kApical})) {
-    return " " + TextOf(InfarctZoneNames, Region::kHighLateral) + NoteText(kRegion);
+    return ' ' + TextOf(InfarctZoneNames, Region::kHighLateral) + NoteText(kRegion);
   }
   if (covers({Region::kAnterior, Region::kInferior, Region::kLateral})) {
     return NoteText(holds(Region::kAnteroseptal) ? kExtensiveAnteroinferior : kCircularApical);

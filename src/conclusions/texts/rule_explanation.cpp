@@ -195,7 +195,7 @@ void ListSubRule(const SubRule& sub_rule) {
     const RuleReference reference = ReferenceOf(sub_rule, i);
     if (reference.kind == ConditionKind::kNone) continue;
     if (++written % 6 == 0) ReportLine();
-    ReportText(" " + IntToPaddedStr(i, 2) + "- " + IntToPaddedStr(reference.kind, 0) + "." +
+    ReportText(' ' + IntToPaddedStr(i, 2) + "- " + IntToPaddedStr(reference.kind, 0) + "." +
                IntToPaddedStr(reference.number, 3) + "      ");
   }
   ReportLine();

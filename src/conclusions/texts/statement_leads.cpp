@@ -34,7 +34,7 @@ void WriteFoundLeads(int statement, int mode) {
 
 void WriteListedLeads(int statement, const LeadScope& scope) {
   const int mode = scope.LeadMode;
-  ReportText(" " + TextOf(LeadScopeTexts, mode));
+  ReportText(' ' + TextOf(LeadScopeTexts, mode));
   if (CountsLeads(mode)) ReportText(IntToPaddedStr(scope.LeadCount, 0));
   if (mode == LeadMode::kSomeListed) ReportText(Words(kOfListed));
   if (mode == LeadMode::kSomeButListed) ReportText(Words(kButListed));

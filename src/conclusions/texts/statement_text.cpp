@@ -74,7 +74,7 @@ void WriteValues(int statement) {
   if (tells_heart_rate) WriteHeartRate();
   if (tells_length_of_pause && lowest_rate > 0) ReportText(NoteText(kLasting) + PauseAt(lowest_rate));
   if (tells_episode_rate) WriteEpisodeRate();
-  if (tells_conduction_ratio && (ratio == 2 || ratio == 3)) ReportText(" " + IntToPaddedStr(ratio, 0) + ":1");
+  if (tells_conduction_ratio && (ratio == 2 || ratio == 3)) ReportText(' ' + IntToPaddedStr(ratio, 0) + ":1");
   // A pause is worth naming from 2 seconds on.
   if (tells_longest_pause && lowest_rate > 0 && lowest_rate < 30) {
     ReportText(NoteText(kLongestPause) + PauseAt(lowest_rate));
