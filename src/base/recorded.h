@@ -65,9 +65,10 @@ class Recorded final : public RecordedData, public T {
 /// The variable starts at 0 (numbers, tables and records of them), at the value given by StartsAt, or empty (texts),
 /// and returns to that with every new recording.
 ///
-/// The build makes one source of all headers, in which these declarations become definitions.
+/// The build makes one source of all headers, in which these declarations become definitions. Told that they
+/// are the library's own, the compiler reaches them without a table of addresses.
 #ifdef DEFINE_RECORDED_DATA
 #define RECORDED(...) ::ecg::Recorded<__VA_ARGS__>
 #else
-#define RECORDED(...) extern ::ecg::Recorded<__VA_ARGS__>
+#define RECORDED(...) extern __attribute__((visibility("hidden"))) ::ecg::Recorded<__VA_ARGS__>
 #endif

@@ -56,6 +56,10 @@ class Table {
     if (last < first) return {};
     return {elements + Place(first), elements + Place(last) + 1};
   }
+  constexpr std::span<Element> Slice(int first, int last) {
+    if (last < first) return {};
+    return {elements + Place(first), elements + Place(last) + 1};
+  }
 
   /// Sets every element of every dimension.
   constexpr void Fill(const auto& value) {

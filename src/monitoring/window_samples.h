@@ -1,6 +1,8 @@
 #pragma once
 
 #include <algorithm>
+#include <span>
+#include <vector>
 
 #include "recording/recorder_constants.h"
 #include "recording/signal_window.h"
@@ -23,6 +25,24 @@ inline float SlopePer5Ms(int change, int samples) {
   return samples > 0 ? static_cast<float>(static_cast<double>(change) / samples * RateFactor) : 0.0F;
 }
 
+/// Samples of a lead that lie side by side in memory; see WindowLead::Stretch. Use it while the window stands still.
+class SignalStretch {
+ public:
+  explicit SignalStretch(std::span<const SmallInt> of_window) : samples_(of_window) {}
+  explicit SignalStretch(std::vector<SmallInt> copied) : copied_(std::move(copied)), samples_(copied_) {}
+  SignalStretch(const SignalStretch&) = delete;
+
+  /// Not checked: the bounds of the loop must keep `index` from 0 to size() - 1.
+  int operator[](int index) const { return samples_[index]; }
+  int size() const { return static_cast<int>(samples_.size()); }
+  auto begin() const { return samples_.begin(); }
+  auto end() const { return samples_.end(); }
+
+ private:
+  std::vector<SmallInt> copied_;
+  std::span<const SmallInt> samples_;
+};
+
 /// One lead (position in LeadList) of the signal window. Cheap to make and to copy; a sample costs one comparison.
 ///
 ///     const WindowLead signal(lead);
@@ -41,6 +61,14 @@ class WindowLead {
     return first_[place];
   }
 
+  /// The samples from `first` to `last`, none when `last` is the smaller. The ends of the window are looked at once, so
+  /// that a loop over the stretch has no comparisons of its own and can take several samples at a time.
+  SignalStretch Stretch(int first, int last) const {
+    if (last < first) return SignalStretch(std::span<const SmallInt>());
+    if (first < kFirstWindowPosition || last > kLastWindowPosition) return SignalStretch(Copy(first, last));
+    return SignalStretch(std::span(first_ + (first - kFirstWindowPosition), last - first + 1));
+  }
+
   /// Slope of the line through two samples, named in either order, per 5 ms; 0 when they are the same one.
   float Slope(int from, int to) const {
     const auto [earlier, later] = std::minmax(from, to);
@@ -53,6 +81,12 @@ class WindowLead {
 
  private:
   explicit WindowLead(const WindowSignal& signal) : first_(signal.begin()) {}
+
+  [[gnu::cold, gnu::noinline]] std::vector<SmallInt> Copy(int first, int last) const {
+    std::vector<SmallInt> samples;
+    for (int position = first; position <= last; ++position) samples.emplace_back((*this)[position]);
+    return samples;
+  }
 
   const SmallInt* first_;
 };

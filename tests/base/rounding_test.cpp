@@ -28,6 +28,13 @@ TEST(RoundHalfEven, TakesTheNearestAndOnATieTheEvenNumber) {
   }
 }
 
+TEST(RoundedParts, AreRoundedLikeAnyValue) {
+  for (int value = -17; value <= 17; ++value) {
+    EXPECT_EQ(RoundedHalf(value), RoundHalfEven(0.5 * value)) << value;
+    EXPECT_EQ(RoundedQuarter(value), RoundHalfEven(0.25 * value)) << value;
+  }
+}
+
 TEST(RoundedMean, IsZeroWithoutValues) {
   EXPECT_EQ(RoundedMean(5, 2), 2);
   EXPECT_EQ(RoundedMean(-11, 3), -4);
