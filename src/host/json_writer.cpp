@@ -1,11 +1,14 @@
 #include "host/json_writer.h"
 
-#include <algorithm>
-
 namespace ecg {
 namespace {
 
-bool NeedsEscape(char c) { return static_cast<unsigned char>(c) < 0x20 || c == '"' || c == '\\'; }
+/// Hardly any text needs them, so the loop doesn't stop early and can take many characters at a time.
+bool NeedsEscapes(std::string_view text) {
+  unsigned char found = 0;
+  for (const unsigned char c : text) found |= (c < 0x20) | (c == '"') | (c == '\\');
+  return found != 0;
+}
 
 void AppendEscaped(std::string& json, std::string_view text) {
   constexpr std::string_view kHexDigits = "0123456789abcdef";
@@ -34,7 +37,7 @@ void JsonWriter::Close() { text_ += text_.back() == '{' ? "}" : " }"; }
 void JsonWriter::Add(std::string_view name, std::string_view text) {
   AddName(name);
   text_ += '"';
-  if (std::ranges::any_of(text, NeedsEscape)) {
+  if (NeedsEscapes(text)) {
     AppendEscaped(text_, text);
   } else {
     text_ += text;

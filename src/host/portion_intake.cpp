@@ -1,5 +1,6 @@
 #include "host/portion_intake.h"
 
+#include <algorithm>
 #include <cmath>
 #include <nlohmann/json.hpp>
 
@@ -50,35 +51,45 @@ void AnalyzeNewFrames(const std::function<void()>& analyze) {
   }
 }
 
-/// Appends the samples to the window. Every portion starts with the first lead.
+/// Appends frames to the window, as many as it has room for; more is an error. The last one may lack some leads.
+void AppendFrames(std::string_view signal, int lead_count) {
+  const int samples = static_cast<int>(RawSampleCount(signal));
+  const int frames = (samples + lead_count - 1) / lead_count;
+  const int first = WindowWriteIndex + 1;
+  const int wanted_last = WindowWriteIndex + frames;
+  const int last = std::min(wanted_last, kLastWindowPosition);
+  for (int lead = 1; lead <= lead_count; ++lead) {
+    const int row = RowOfLead(lead);
+    if (row == 0) continue;
+    WindowSignal& analysed = PortionSignalWindow[row];
+    WindowSignal& received = ReceivedSignalWindow[row];
+    for (int position = first, i = lead - 1; position <= last && i < samples; ++position, i += lead_count) {
+      analysed[position] = received[position] = ReadRawSample(signal, i);
+    }
+  }
+  WindowWriteIndex = last;
+  if (last < wanted_last) RaiseRangeError();
+}
+
+/// Appends the samples to the window, and has them analysed piece by piece. Every portion starts with the first lead.
 void StoreSamples(std::string_view portion, const std::function<void()>& analyze) {
   const int lead_count = PacientInfo.LeadsCount;
   if (lead_count < 1 || lead_count > kMaxLeads) RaiseRangeError();
-  Table<int, 1, kMaxLeads> rows{};
-  for (int lead = 1; lead <= lead_count; ++lead) rows[lead] = RowOfLead(lead);
+  const std::size_t frame_size = lead_count * sizeof(std::int16_t);
 
-  int lead = 0;
-  int new_frames = HandedOnFrames;
+  const int handed_on = HandedOnFrames;
   HandedOnFrames = 0;
   bool analyzed = false;
-  for (std::size_t i = 0; i < RawSampleCount(portion); ++i) {
-    lead = lead < lead_count ? lead + 1 : 1;
-    if (lead == 1) {
-      if (WindowWriteIndex >= kLastWindowPosition) RaiseRangeError();
-      ++WindowWriteIndex;
-    }
-    if (const int row = rows[lead]; row > 0) {
-      const int sample = ReadRawSample(portion, i);
-      PortionSignalWindow[row][WindowWriteIndex] = sample;
-      ReceivedSignalWindow[row][WindowWriteIndex] = sample;
-    }
-    if (lead == lead_count && ++new_frames == kFramesPerAnalysis) {
-      AnalyzeNewFrames(analyze);
-      new_frames = 0;
-      analyzed = true;
-    }
+  std::size_t piece_size = (kFramesPerAnalysis - handed_on) * frame_size;
+  while (portion.size() >= piece_size) {
+    AppendFrames(portion.substr(0, piece_size), lead_count);
+    portion.remove_prefix(piece_size);
+    AnalyzeNewFrames(analyze);
+    analyzed = true;
+    piece_size = kFramesPerAnalysis * frame_size;
   }
-  if (!analyzed) HandedOnFrames = new_frames;
+  AppendFrames(portion, lead_count);
+  if (!analyzed) HandedOnFrames = handed_on + static_cast<int>(portion.size() / frame_size);
 }
 
 }  // namespace
