@@ -40,7 +40,8 @@ bool HasStaircase(int lead, int begin, int end) {
   const WindowLead signal(lead);
   int step = 0;
   int run = 0;
-  for (int position = begin; position < end && run < Dur1000; ++position) {
+  // The search ends when the rest of the stretch is too short to complete the second.
+  for (int position = begin; run < Dur1000 && run + end - position >= Dur1000; ++position) {
     const int change = signal[position + 1] - signal[position];
     if (received[position + 1] == received[position] || change == step || change == 2 * step) {
       ++run;

@@ -1,8 +1,8 @@
 #include "monitoring/detection/steep_falls.h"
 
 #include <algorithm>
+#include <cstdint>
 
-#include "monitoring/signal_falls.h"
 #include "recording/recorder_constants.h"
 
 namespace ecg::detection {
@@ -21,18 +21,44 @@ class SteepFallTest {
         long_(limits.SlopeDistance3) {}
 
   std::optional<Fall> FirstIn(const WindowLead signal, int first, int last) const {
-    // Every way to pass DistanceOfFall takes a fall of this size within this reach.
-    const int least_fall = std::min({low_fall_, main_fall_, kStartOfLongFall});
-    const int reach = std::max(short_, main_) + 2;
-    const auto next = [&](int from) { return FirstFallWithin(signal, from, last + 1, reach, least_fall - 1); };
-    for (int position = next(first); position <= last; position = next(position + 1)) {
-      if (const int distance = DistanceOfFall(signal, position)) return Fall{position, position + distance};
+    for (int block = first; block <= last; block += kBlock) {
+      const int end = std::min(block + kBlock, last + 1);
+      for (int position = block + GentleStartOfBlock(signal, block); position < end; ++position) {
+        if (const int distance = DistanceOfFall(signal, position)) return Fall{position, position + distance};
+      }
     }
     return {};
   }
 
  private:
   static constexpr int kStartOfLongFall = 15;
+  static constexpr std::int16_t kBlock = 32;
+
+  /// The number of positions in a row from `block` on, up to kBlock, at which the signal falls too little for any
+  /// clause of DistanceOfFall. Written in 16 bits and without branches, so that it takes several positions at a time; a
+  /// fall is unsigned there, so that one over the full scale fits.
+  int GentleStartOfBlock(const WindowLead signal, int block) const {
+    // Every way to pass takes one of these falls, over its distance or up to two samples more.
+    const auto least_short = static_cast<std::uint16_t>(std::max(short_fall_, 0));
+    const auto least_main =
+        static_cast<std::uint16_t>(std::max(std::min({main_fall_, low_fall_, kStartOfLongFall}), 0));
+
+    const SignalStretch samples = signal.Stretch(block, block + kBlock - 1 + std::max(short_, main_) + 2);
+    std::int16_t gentle = kBlock;
+    std::int16_t index = 0;  // `at` in 16 bits
+    for (int at = 0; at < kBlock; ++at, ++index) {
+      const auto ahead = [&](int distance) { return static_cast<std::int16_t>(samples[at + distance]); };
+      const auto largest_fall = [&](int distance) {
+        const auto lowest =
+            std::min(std::min(ahead(0), ahead(distance)), std::min(ahead(distance + 1), ahead(distance + 2)));
+        return static_cast<std::uint16_t>(ahead(0) - lowest);
+      };
+      const bool has_short_fall = largest_fall(short_) >= least_short;
+      const bool has_main_fall = largest_fall(main_) >= least_main;
+      gentle = std::min(gentle, has_short_fall || has_main_fall ? index : std::int16_t{kBlock});
+    }
+    return gentle;
+  }
 
   /// 0 = no steep fall begins here.
   int DistanceOfFall(const WindowLead signal, int position) const {

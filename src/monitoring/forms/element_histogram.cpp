@@ -53,8 +53,8 @@ void WidenRange(ElementHistogram& histogram, int smallest, int largest, Histogra
   RebinHistogram(histogram, LowestAllowed(smallest - RoundHalfEven(0.5 * spare), sign), width);
 }
 
-/// Makes the range hold all of `smallest` to `largest`, and notes them as its extremes. They include the present ones.
-void CoverValues(ElementHistogram& histogram, int smallest, int largest, HistogramSign sign) {
+/// Moves the range if that is enough to hold all of `smallest` to `largest`, else widens it. Few values need this.
+[[gnu::noinline]] void AdaptRange(ElementHistogram& histogram, int smallest, int largest, HistogramSign sign) {
   if (smallest < histogram.Low) {
     const int bins = (histogram.Low - smallest - 1) / histogram.Width + 1;
     if (largest < histogram.High - histogram.Width * bins) {
@@ -71,6 +71,11 @@ void CoverValues(ElementHistogram& histogram, int smallest, int largest, Histogr
       WidenRange(histogram, smallest, largest, sign);
     }
   }
+}
+
+/// Makes the range hold all of `smallest` to `largest`, and notes them as its extremes. They include the present ones.
+inline void CoverValues(ElementHistogram& histogram, int smallest, int largest, HistogramSign sign) {
+  if (smallest < histogram.Low || largest >= histogram.High) AdaptRange(histogram, smallest, largest, sign);
   histogram.Min = smallest;
   histogram.Max = largest;
 }

@@ -37,8 +37,9 @@ struct FormMatchRecord {
     DifferentLeads = 0;
     ComponentShift = {};
     TComponentShift = {};
-    AmplitudeGrades = {};
-    PositionGrades = {};
+    // All-zero memory is 0. This is the faster way for tables of this size, and each beat clears some dozens of them.
+    ClearMemory(&AmplitudeGrades, sizeof AmplitudeGrades);
+    ClearMemory(&PositionGrades, sizeof PositionGrades);
   }
 };
 

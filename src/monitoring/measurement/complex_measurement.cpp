@@ -36,8 +36,9 @@ void StoreStSegment(LeadTWave& t, int qrs_end) {
 /// Where the signal is back on the baseline between the two phases.
 int PhaseBoundary(const LeadTWave& t) {
   const int sign = t.complex.SetA[t.lead][kFirstTElement] < 1 ? -1 : 1;
+  const SlopingLine baseline = t.Baseline();
   int x = t.points[kFirstTPoint] + 2;
-  while (x < t.points[kSecondTPoint] - 2 && sign * (t.signal[x] - t.BaselineAt(x)) >= 1) ++x;
+  while (x < t.points[kSecondTPoint] - 2 && sign * (t.signal[x] - baseline.At(x)) >= 1) ++x;
   return x;
 }
 

@@ -1,13 +1,15 @@
 #include "monitoring/measurement/heart_rate_update.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
-#include <functional>
+#include <span>
 #include <string>
 
 #include "base/rounding.h"
 #include "monitoring/beat_numbers.h"
 #include "monitoring/complex_window.h"
+#include "monitoring/sloping_line.h"
 #include "recording/beat_tables.h"
 #include "recording/monitoring_result.h"
 #include "recording/recorder_constants.h"
@@ -72,14 +74,15 @@ bool StoreComplex() {
   const int first = ComplexWindow[2].Onset + WaveOffsets[kPStart];
   if (baseline.begin >= baseline.end || std::min(baseline.begin, first) < kFirstWindowPosition) return false;
 
+  const int points = AverageQrsPoints;
   for (int lead = 1; lead <= LeadCount; ++lead) {
     const WindowSignal& signal = PortionSignalWindow[lead];
     const int level = signal[baseline.end];
     const float slope = static_cast<float>(level - signal[baseline.begin]) / (baseline.end - baseline.begin);
-    for (int i = 1; i <= AverageQrsPoints; ++i) {
-      const int position = first + i - 1;
-      complex.Signal[lead][i] = signal[position] - level - RoundHalfEven(slope * (position - baseline.end));
-    }
+    const std::span<Integer> levelled = complex.Signal[lead].Slice(1, points);
+    const auto samples = signal.Slice(first, first + points - 1);
+    const LineStretch line({.origin = baseline.end, .level = level, .per_sample = slope}, first, first + points - 1);
+    for (int i = 0; i < points; ++i) levelled[i] = samples[i] - line[i];
   }
   complex.Valid = 1;
   return true;
@@ -89,35 +92,44 @@ bool StoreComplex() {
 bool HaveSameSt(const ComplexCurve<Integer>& a, const ComplexCurve<Integer>& b) {
   const int qrs_end = WaveOffsets[kQrsDuration] - WaveOffsets[kPStart];
   const int last = std::min(qrs_end + StPointOffset, kMaxAverageQrsLength);
-  for (int i = qrs_end + 4; i <= last; ++i) {
-    if (std::abs(a[i] - b[i]) > MonitoringResult.AverageQrsStTolerance) return false;
-  }
-  return true;
+  const int tolerance = MonitoringResult.AverageQrsStTolerance;
+  return std::ranges::equal(a.Slice(qrs_end + 4, last), b.Slice(qrs_end + 4, last),
+                            [tolerance](int of_a, int of_b) { return std::abs(of_a - of_b) <= tolerance; });
 }
 
 /// A moving mean over four samples; the first two and the last one stay.
-void Smooth(ComplexCurve<Integer>& curve) {
-  const ComplexCurve<Integer> raw = curve;
-  for (int i = 3; i < AverageQrsPoints; ++i) {
-    curve[i] = RoundHalfEven(0.25 * (raw[i - 2] + raw[i - 1] + raw[i] + raw[i + 1]));
+void Smooth(ComplexCurve<Integer>& whole_curve) {
+  const ComplexCurve<Integer> copy = whole_curve;
+  const auto raw = copy.Slice(1, AverageQrsPoints);
+  const std::span<Integer> curve = whole_curve.Slice(1, AverageQrsPoints);
+  for (std::size_t i = 2; i + 1 < raw.size(); ++i) {
+    curve[i] = RoundedQuarter(raw[i - 2] + raw[i - 1] + raw[i] + raw[i + 1]);
   }
 }
 
 /// Renews the averaged complex of a lead when enough of the latest complexes look like the newest one.
 void AverageLead(int lead) {
   const ComplexCurve<Integer>& newest = AqRing[AqRingSlot].Signal[lead];
-  ComplexCurve<int> sum{};
+  // Zeros stand in for the complexes that are left out, so that one pass adds up the ring.
+  static constexpr ComplexCurve<Integer> kLeftOut{};
+  std::array<std::span<const Integer>, AqRing.kSize> curves;
+  curves.fill(kLeftOut.Slice(1, AverageQrsLength));
   int count = 0;
   for (const LevelledComplex& complex : AqRing) {
     if (complex.Valid == 0 || !HaveSameSt(newest, complex.Signal[lead])) continue;
-    const auto samples = complex.Signal[lead].Slice(1, AverageQrsLength);
-    std::transform(samples.begin(), samples.end(), sum.begin(), sum.begin(), std::plus<int>());
-    ++count;
+    curves[count++] = complex.Signal[lead].Slice(1, AverageQrsLength);
   }
   if (count < MonitoringResult.AverageQrsMinAgree) return;
 
-  for (int i = 1; i <= AverageQrsLength; ++i) {
-    AverageQrs[lead][i] = RoundedMean(sum[i], count);
+  // With up to five complexes the product rounds like the quotient: a half and a quarter are exact, and thirds and
+  // fifths are never near a tie.
+  static_assert(AqRing.kSize <= 5);
+  const double share = count > 0 ? 1.0 / count : 0.0;
+  const std::span<Integer> average = AverageQrs[lead].Slice(1, AverageQrsLength);
+  for (std::size_t i = 0; i < average.size(); ++i) {
+    int sum = 0;
+    for (const auto& curve : curves) sum += curve[i];
+    average[i] = RoundFitting(sum * share);
   }
   Smooth(AverageQrs[lead]);
 }

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <span>
+#include <string>
+#include <string_view>
 #include <utility>
 
 #include "base/rounding.h"
@@ -10,6 +13,7 @@
 #include "monitoring/beat_classes.h"
 #include "monitoring/beat_numbers.h"
 #include "monitoring/complex_window.h"
+#include "monitoring/level_drop.h"
 #include "monitoring/measurement/interbeat_noise.h"
 #include "monitoring/p_waves/p_reference.h"
 #include "monitoring/window_samples.h"
@@ -48,7 +52,7 @@ Interval IntervalBehind(int complex, int lead) {
   // Where the signal is gone, the step from 0 to what is left of it would count as noise.
   const int begin = std::max<int>({owner.QrsEnd, owner.WavePoints[lead][kQrsEndPoint], kFirstKeptPosition});
   if (complex == kNewComplex) {
-    const int end = owner.Onset + RoundHalfEven(0.5 * CurrentQt);
+    const int end = owner.Onset + RoundedHalf(CurrentQt);
     return {begin, end, end, end};
   }
   const int next_onset = ComplexWindow[complex - 1].Onset;
@@ -60,28 +64,47 @@ struct Deflection {
   int middle = 0;
 };
 
+/// The deflections within some range of the complex.
+struct Tally {
+  int sum = 0;
+  int largest = 0;
+
+  void Add(int amplitude) {
+    sum += amplitude;
+    largest = std::max(largest, amplitude);
+  }
+  void EnterInto(Integer& total, SmallInt& maximum) const {
+    total += sum;
+    maximum = std::max<int>(maximum, largest);
+  }
+};
+
 /// Enters the falls of one lead in the interval behind complex `owner` into the noise of complex `measured`.
 class IntervalScan {
  public:
-  IntervalScan(int measured, int owner, int lead)
+  /// `marks` is only lent as room to work in.
+  IntervalScan(int measured, int owner, int lead, std::string& marks)
       : measured_(measured),
         owner_(owner),
         lead_(lead),
         complex_(ComplexWindow[measured]),
         signal_(lead),
-        interval_(IntervalBehind(owner, lead)) {}
+        interval_(IntervalBehind(owner, lead)),
+        marks_(marks) {}
 
   void Run() {
-    for (int x = SkipQuietStretch(interval_.begin); x < interval_.end - 2;) {
+    MarkDrops();
+    for (int x = NextMarked(interval_.begin); x < interval_.end - 2;) {
       const std::optional<Fall> fall = FallAt(x);
       if (fall) Enter(NoiseOf(*fall));
-      x = SkipQuietStretch(fall ? fall->bottom + 2 : x + 1);
+      x = NextMarked(fall ? fall->bottom + 2 : x + 1);
     }
     if (PacemakerFlag == 0 && p_wave_.amplitude > 0) EnterExcessOfP();
 
     largest_noise_.amplitude = std::min(largest_noise_.amplitude, 500);
     if (PrecedesComplex()) RankInterbeatDeflection(measured_, lead_, largest_noise_.amplitude);
     RaiseMaxima(largest_noise_);
+    StoreTallies();
   }
 
  private:
@@ -95,20 +118,26 @@ class IntervalScan {
 
   static constexpr int kDrop = 5;
 
-  /// Passes over the positions that can't have a LowerSample, which are most, with two reads for each.
-  int SkipQuietStretch(int x) const {
-    const WindowLead signal = signal_;
-    int level = signal[x];
-    int next = signal[x + 1];
-    int second = signal[x + 2];
-    for (const int end = interval_.end - 2; x < end; ++x) {
-      const int third = signal[x + 3];
-      if (std::min({next, second, third, signal[x + Dur25] + kDrop}) < level - kDrop) break;
-      level = next;
-      next = second;
-      second = third;
+  /// Marks the few positions that can have a LowerSample, all in one sweep without a branch.
+  void MarkDrops() {
+    // The sweep is fastest over a multiple of 16 samples. Run heeds no mark beyond the interval.
+    constexpr int kSweptAtOnce = 16;
+    const int length = std::max(0, interval_.end - 2 - interval_.begin);
+    const int count = (length + kSweptAtOnce - 1) / kSweptAtOnce * kSweptAtOnce;
+    const int last = interval_.begin + count - 1;
+    const SignalStretch levels = signal_.Stretch(interval_.begin, last + 3);
+    const SignalStretch later = signal_.Stretch(interval_.begin + Dur25, last + Dur25);
+    marks_.resize(count);
+    const std::span<char> marks(marks_);
+    for (int i = 0; i < count; ++i) {
+      marks[i] = (DropWithinThree(levels, i) > kDrop) | (LevelDrop(levels[i], later[i]) > 2 * kDrop);
     }
-    return x;
+  }
+
+  /// The first marked position from x on; the end of the interval when there is none.
+  int NextMarked(int x) const {
+    const std::size_t place = std::string_view(marks_).find(char{true}, x - interval_.begin);
+    return place == std::string_view::npos ? interval_.end : interval_.begin + static_cast<int>(place);
   }
 
   /// A sample shortly behind x that lies clearly lower; kNoPosition = none.
@@ -149,12 +178,13 @@ class IntervalScan {
 
   /// A large fall that begins well behind the QRS and lacks the place and the length of a T wave's flank.
   bool IsTooLargeForT(const Fall& fall, int amplitude) const {
+    if (amplitude < 230) return false;
     const QrsComplex& owner = ComplexWindow[owner_];
     const int delay = fall.top - owner.QrsEnd;
     const int length = fall.bottom - fall.top;
     const bool clear_of_qrs = delay >= Dur80 && fall.top - owner.WavePoints[lead_][kQrsEndPoint] >= Dur50;
     const bool shaped_like_t = delay > Dur100 && delay < Dur200 && length > Dur100 && length < Dur250;
-    return amplitude >= 230 && clear_of_qrs && (amplitude >= 500 || !shaped_like_t);
+    return clear_of_qrs && (amplitude >= 500 || !shaped_like_t);
   }
 
   /// The largest fall at the place of T is T, so every fall there counts as much as the second largest.
@@ -177,7 +207,7 @@ class IntervalScan {
   Deflection NoiseOf(const Fall& fall) {
     constexpr int kRipple = 4;
     const int depth = std::min(signal_[fall.top] - signal_[fall.bottom], 1000);
-    const Deflection deflection{(depth > kRipple ? depth : 0) - kRipple, RoundHalfEven(0.5 * (fall.top + fall.bottom))};
+    const Deflection deflection{(depth > kRipple ? depth : 0) - kRipple, RoundedHalf(fall.top + fall.bottom)};
     if (deflection.middle < interval_.t_end + Dur25) return NoiseOnT(fall, deflection);
 
     const bool may_be_stimulus = PacemakerFlag != 0 && interval_.end - deflection.middle < Dur200;
@@ -213,18 +243,23 @@ class IntervalScan {
   bool IsInMidRange(int position) const { return std::abs(complex_.Onset - position) < Dur600; }
 
   void Enter(const Deflection& noise) {
-    if (PrecedesComplex()) complex_.ComplexPrecedingNoise[lead_] += noise.amplitude;
-    if (IsNear(noise.middle)) complex_.ComplexNoiseSumNear[lead_] += noise.amplitude;
-    if (IsInMidRange(noise.middle)) complex_.ComplexNoiseSumMid[lead_] += noise.amplitude;
-    complex_.ComplexNoiseSumWide[lead_] += noise.amplitude;
-    RaiseMaxima(noise);
+    near_.Add(IsNear(noise.middle) ? noise.amplitude : 0);
+    mid_.Add(IsInMidRange(noise.middle) ? noise.amplitude : 0);
+    wide_.Add(noise.amplitude);
   }
 
   void RaiseMaxima(const Deflection& noise) {
-    const auto raise = [&](SmallInt& maximum) { maximum = std::max<int>(maximum, noise.amplitude); };
-    if (IsNear(noise.middle)) raise(complex_.ComplexNoiseMaxNear[lead_]);
-    if (IsInMidRange(noise.middle)) raise(complex_.ComplexNoiseMaxMid[lead_]);
-    raise(complex_.ComplexNoiseMaxWide[lead_]);
+    const auto raise = [&](Tally& tally) { tally.largest = std::max(tally.largest, noise.amplitude); };
+    if (IsNear(noise.middle)) raise(near_);
+    if (IsInMidRange(noise.middle)) raise(mid_);
+    raise(wide_);
+  }
+
+  void StoreTallies() const {
+    if (PrecedesComplex()) complex_.ComplexPrecedingNoise[lead_] += wide_.sum;
+    near_.EnterInto(complex_.ComplexNoiseSumNear[lead_], complex_.ComplexNoiseMaxNear[lead_]);
+    mid_.EnterInto(complex_.ComplexNoiseSumMid[lead_], complex_.ComplexNoiseMaxMid[lead_]);
+    wide_.EnterInto(complex_.ComplexNoiseSumWide[lead_], complex_.ComplexNoiseMaxWide[lead_]);
   }
 
   const int measured_;
@@ -234,9 +269,15 @@ class IntervalScan {
   const WindowLead signal_;
   const Interval interval_;
 
+  /// One for each position from the beginning of the interval on. A string, because that is searched fastest.
+  std::string& marks_;
+
   Deflection t_wave_;
   Deflection p_wave_;
   Deflection largest_noise_;
+  Tally near_;
+  Tally mid_;
+  Tally wide_;
 };
 
 // The intervals that are examined reach to the first complexes that lie 850 ms away. Around the newest one there are
@@ -284,9 +325,10 @@ void MeasureInterbeatActivity(int complex) {
 
   const int oldest = OldestOwner(complex);
   const int newest = NewestOwner(complex);
+  std::string marks;
   for (int lead = 1; lead <= LeadCount; ++lead) {
     ClearNoise(ComplexWindow[complex], lead);
-    for (int owner = oldest; owner >= newest; --owner) IntervalScan(complex, owner, lead).Run();
+    for (int owner = oldest; owner >= newest; --owner) IntervalScan(complex, owner, lead, marks).Run();
     CapSums(ComplexWindow[complex], lead);
   }
   SummarizeComplexNoise(complex);

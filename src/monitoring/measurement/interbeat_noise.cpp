@@ -1,11 +1,13 @@
 #include "monitoring/measurement/interbeat_noise.h"
 
 #include <algorithm>
+#include <cstdint>
 
 #include "base/rounding.h"
 #include "monitoring/beat_classes.h"
 #include "monitoring/beat_numbers.h"
 #include "monitoring/complex_window.h"
+#include "monitoring/level_drop.h"
 #include "monitoring/signal_falls.h"
 #include "monitoring/window_samples.h"
 #include "recording/recorder_constants.h"
@@ -73,16 +75,26 @@ void AddToTotals(int complex, int lead) {
 
 // ---- Spikes
 
-/// Counts falls of more than 25 units within three samples. After one, the next counts only once the signal has jumped
-/// up again.
+/// A sharp fall drops by more than this within three samples.
+constexpr int kSharpDrop = 25;
+
+/// Most leads have none, which shows in one sweep without a branch.
+bool HasSharpFall(const WindowLead& signal, int begin, int end) {
+  const SignalStretch samples = signal.Stretch(begin, end + 1);
+  std::uint16_t deepest = 0;
+  for (int i = 0; i < samples.size() - 3; ++i) deepest = std::max(deepest, DropWithinThree(samples, i));
+  return deepest > kSharpDrop;
+}
+
+/// After a sharp fall, the next counts only once the signal has jumped up again.
 int CountSharpFalls(const WindowLead& signal, int begin, int end) {
+  if (!HasSharpFall(signal, begin, end)) return 0;
   int count = 0;
-  constexpr int kDrop = 25;
-  const auto next_fall = [&](int from) { return FirstFallWithin(signal, from, end - 1, /*reach=*/3, kDrop); };
+  const auto next_fall = [&](int from) { return FirstFallWithin(signal, from, end - 1, /*reach=*/3, kSharpDrop); };
   for (int x = next_fall(begin); x < end - 1; x = next_fall(x + 1)) {
     ++count;
     const int top_level = signal[x];
-    while (top_level - signal[x] <= kDrop) ++x;
+    while (top_level - signal[x] <= kSharpDrop) ++x;
     while (x < end - 1 && signal[x + 1] < signal[x] + 10) ++x;
   }
   return count;

@@ -1,6 +1,7 @@
 #include "monitoring/measurement/repolarization.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "monitoring/beat_numbers.h"
@@ -36,6 +37,7 @@ void MeasureBeatRepolarization() {
   RepolRingSlot = (RepolRingSlot + 1) % RepolRingBeats[1].kSize;
   const int st_length = BeatStPoint[CurrentBeat] - BeatQrsEnd[CurrentBeat] - 1;
   std::vector<beat_series::QtEstimate> estimates;
+  estimates.reserve(kMaxLeads);
   for (int lead = 1; lead <= LeadCount; ++lead) {
     beat_series::StoreCurve(lead);
     if (BeatStDeviation[CurrentBeat][lead] == kNoStValue) continue;
@@ -47,7 +49,7 @@ void MeasureBeatRepolarization() {
     const bool rate_has_changed = RateHasChanged(series);
     MeasureStValues(series, st_length);
     MeasureTDeviation(series, CurveLength());
-    estimates.push_back(EstimateQt(series));
+    estimates.push_back(EstimateQt(std::move(series)));
     // Then T is bound to differ, and that says nothing about noise or a hidden P wave.
     if (rate_has_changed) BeatRepolDeviation[CurrentBeat][lead] = 0;
   }

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "base/rounding.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/measurement/repolarization.h"
+#include "monitoring/sloping_line.h"
 #include "monitoring/window_samples.h"
 #include "recording/recorder_constants.h"
 #include "recording/start_references.h"
@@ -34,28 +34,66 @@ int ComparableLength(int complex, int shift) {
   return std::min(CurrentQt + Dur50 + shift, ComplexWindow[complex - 1].Onset - ComplexWindow[complex].Onset);
 }
 
-/// A complex against the line from its onset to the end of the compared stretch, read `shift` samples later.
+/// The line from the onset of a complex to the end of the compared stretch.
+SlopingLine Chord(const WindowLead& signal, int onset, int length) {
+  return {onset, signal[onset],
+          static_cast<float>(signal[onset + length] - signal[onset]) / static_cast<float>(length)};
+}
+
+/// The samples from `first` to `last` against a line. Index 0 is `first`.
 class LevelledCurve {
  public:
-  LevelledCurve(int lead, int onset, int length, int shift)
-      : signal_(lead),
-        onset_(onset),
-        shift_(shift),
-        slope_(static_cast<float>(signal_[onset + length] - signal_[onset]) / static_cast<float>(length)) {}
+  LevelledCurve(const WindowLead& signal, const SlopingLine& line, int first, int last)
+      : samples_(signal.Stretch(first - kReach, last + kReach)), line_(line, first, last) {}
 
-  int operator[](int i) const {
-    return signal_[onset_ + shift_ + i] - signal_[onset_] - RoundHalfEven(slope_ * static_cast<float>(shift_ + i));
-  }
-  bool IsFlatAt(int i) const {
-    return std::abs(signal_[onset_ + shift_ + i + 2] - signal_[onset_ + shift_ + i - 2]) <= 7;
-  }
+  int operator[](int i) const { return samples_[i + kReach] - line_[i]; }
+  bool IsFlatAt(int i) const { return std::abs(samples_[i + 2 * kReach] - samples_[i]) <= 7; }
 
  private:
-  WindowLead signal_;
-  int onset_;
-  int shift_;
-  float slope_;
+  /// Flatness is judged over so many samples to both sides.
+  static constexpr int kReach = 2;
+
+  SignalStretch samples_;
+  LineStretch line_;
 };
+
+/// 0 on a flank, where the smallest shift makes a large difference.
+inline int DifferenceAt(const LevelledCurve& a, const LevelledCurve& b, int i) {
+  const bool a_is_flat = a.IsFlatAt(i);
+  const bool b_is_flat = b.IsFlatAt(i);
+  return (a[i] - b[i]) * (a_is_flat & b_is_flat);  // no branch: a loop takes several samples at a time
+}
+
+constexpr int kSmallDifference = 10;
+
+/// The runs of large differences of one sign.
+int CountRuns(const LevelledCurve& a, const LevelledCurve& b, int count) {
+  int runs = 0;
+  int run_sign = 0;
+  for (int i = 0; i < count; ++i) {
+    const int difference = DifferenceAt(a, b, i);
+    const int sign = difference > 0 ? 1 : -1;
+    if (std::abs(difference) > kSmallDifference && sign != run_sign) {
+      run_sign = sign;
+      ++runs;
+    }
+  }
+  return runs;
+}
+
+RepolarizationComparison Compare(const LevelledCurve& a, const LevelledCurve& b, int count) {
+  int highest = 0;
+  int lowest = 0;
+  for (int i = 0; i < count; ++i) {
+    const int difference = DifferenceAt(a, b, i);
+    highest = std::max(highest, difference);
+    lowest = std::min(lowest, difference);
+  }
+  // It takes large differences of both signs to make more than one run.
+  const int signs = (highest > kSmallDifference) + (lowest < -kSmallDifference);
+  return {.max_difference = std::min(std::max(highest, -lowest), 32'000),
+          .sign_changes = signs < 2 ? signs : CountRuns(a, b, count)};
+}
 
 }  // namespace
 
@@ -72,23 +110,11 @@ RepolarizationComparison CompareRepolarization(int lead, int complex_a, int comp
   const int length = std::min(ComparableLength(complex_a, shift_a), ComparableLength(complex_b, shift_b));
   if (length <= std::max(start, 0)) return {};
 
-  const LevelledCurve curve_a(lead, a.Onset, length, shift_a);
-  const LevelledCurve curve_b(lead, b.Onset, length, shift_b);
-  RepolarizationComparison result;
-  int run_sign = 0;
-  for (int i = start; i <= length; ++i) {
-    // On a flank the smallest shift makes a large difference.
-    if (!curve_a.IsFlatAt(i) || !curve_b.IsFlatAt(i)) continue;
-    const int difference = curve_a[i] - curve_b[i];
-    const int sign = difference > 0 ? 1 : -1;
-    result.max_difference = std::max(result.max_difference, std::abs(difference));
-    if (std::abs(difference) > 10 && sign != run_sign) {
-      run_sign = sign;
-      ++result.sign_changes;
-    }
-  }
-  result.max_difference = std::min(result.max_difference, 32'000);
-  return result;
+  const WindowLead signal(lead);
+  const auto curve = [&](int onset, int shift) {
+    return LevelledCurve(signal, Chord(signal, onset, length), onset + shift + start, onset + shift + length);
+  };
+  return Compare(curve(a.Onset, shift_a), curve(b.Onset, shift_b), length - start + 1);
 }
 
 }  // namespace ecg

@@ -1,6 +1,7 @@
 // Is it plausible that this is a QRS of this patient?
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 
 #include "monitoring/forms/form_table.h"
@@ -20,12 +21,12 @@ int EndOfSurroundings(const WaveSearchState& qrs) { return std::min(qrs.QrsEnd +
 void GradeBySwingAround(const WaveSearchState& qrs) {
   const int begin = std::max(qrs.Onset - Dur500, kFirstWindowPosition + 2);
   const int end = EndOfSurroundings(qrs);
-  int lowest = qrs.signal[qrs.Onset];
-  int highest = lowest;
+  auto lowest = static_cast<std::int16_t>(qrs.signal[qrs.Onset]);
+  auto highest = lowest;
   const auto take_in = [&](int from, int to) {
-    for (int position = std::max(from, begin); position < std::min(to, end); ++position) {
-      lowest = std::min(lowest, qrs.signal[position]);
-      highest = std::max(highest, qrs.signal[position]);
+    for (const std::int16_t sample : qrs.signal.Stretch(std::max(from, begin), std::min(to, end) - 1)) {
+      lowest = std::min(lowest, sample);
+      highest = std::max(highest, sample);
     }
   };
   take_in(qrs.Onset - Dur200 + 1, qrs.Onset);

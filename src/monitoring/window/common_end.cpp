@@ -55,7 +55,7 @@ class CommonEnd {
     int weights = 0;
     for (int lead = 1; lead <= LeadCount; ++lead) {
       if (!HasSay(lead)) continue;
-      const int weight = ratings_[lead].sharpness * ratings_[lead].support_weight;
+      const int weight = ratings_[lead].sharpness * SupportOfEnd(lead, ratings_[lead]).weight;
       weighted_durations += std::int64_t{weight} * (EndOf(lead) - complex_.Onset);
       weights += weight;
     }
@@ -109,11 +109,12 @@ class CommonEnd {
     const int end = EndOf(lead);
     const int delay = end - complex_.QrsEnd;
     const int for_present_end = SharpnessAround(complex_.QrsEnd);
-    const int for_late_end = SharpnessAround(end) + ratings_[lead].support_weight;
+    const EndSupport support = SupportOfEnd(lead, ratings_[lead]);
+    const int for_late_end = SharpnessAround(end) + support.weight;
     const int step = std::abs(WindowSample(lead, end) - WindowSample(lead, complex_.QrsEnd));
 
     const bool others_confirm_it =
-        ratings_[lead].support_count >= LeadQuorum && for_late_end > 20 && for_late_end > 0.4 * for_present_end;
+        support.count >= LeadQuorum && for_late_end > 20 && for_late_end > 0.4 * for_present_end;
     const bool clean_lead_still_moves =
         complex_.LeadCodes[lead] >= kVeryGoodLead && ((delay <= Dur20 && step > 5) || (delay <= Dur80 && step > 50));
     const bool is_nearly_as_sharp = delay <= Dur80 && for_late_end > 0.6 * for_present_end;

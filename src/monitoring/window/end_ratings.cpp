@@ -26,7 +26,7 @@ struct Bend {
   bool TurnsBack() const { return rise_before > 0 ? rise_after <= -6 : rise_after >= 6; }
 };
 
-Bend BendAt(const WindowLead& signal, int from, int position) {
+inline Bend BendAt(const WindowLead& signal, int from, int position) {
   return {position, signal[position] - signal[from], signal[position + Dur20] - signal[position]};
 }
 
@@ -90,15 +90,8 @@ EndRating RateEnd(int lead) {
   if (trails_off || IsTooNoisy(lead)) return {.sharpness = 1};
 
   const Bend bend = BendAt(WindowLead(lead), std::max(*last_peak, end - Dur20), end);
-  EndRating rating{.sharpness = bend.Flattens() && !bend.TurnsBack() ? Damped(bend.Size(), lead) : 1};
-  for (int other = 1; other <= LeadCount; ++other) {
-    if (other == lead || complex.LeadCodes[other] <= kMissingLead) continue;
-    if (const std::optional<Bend> support = SupportingBend(other, end)) {
-      ++rating.support_count;
-      rating.support_weight += Damped(support->Size(), other);
-    }
-  }
-  return rating;
+  const bool is_sharp = bend.Flattens() && !bend.TurnsBack();
+  return {.sharpness = is_sharp ? Damped(bend.Size(), lead) : 1, .is_distinct = true};
 }
 
 }  // namespace
@@ -107,6 +100,21 @@ EndRatings RateLeadEnds() {
   EndRatings ratings;
   for (int lead = 1; lead <= LeadCount; ++lead) ratings[lead] = RateEnd(lead);
   return ratings;
+}
+
+EndSupport SupportOfEnd(int lead, const EndRating& rating) {
+  if (!rating.is_distinct) return {};
+  const QrsComplex& complex = NewComplex();
+  const int end = complex.WavePoints[lead][kQrsEndPoint];
+  EndSupport support;
+  for (int other = 1; other <= LeadCount; ++other) {
+    if (other == lead || complex.LeadCodes[other] <= kMissingLead) continue;
+    if (const std::optional<Bend> bend = SupportingBend(other, end)) {
+      ++support.count;
+      support.weight += Damped(bend->Size(), other);
+    }
+  }
+  return support;
 }
 
 }  // namespace ecg::beat_window

@@ -26,11 +26,14 @@ std::optional<int> FirstPeak(const WindowLead& signal, const WavePointTable& poi
 /// How far the signal strays from the level of the onset in the 100 ms before it, as far as they are behind T.
 int UnrestBefore(const WindowLead& signal, int onset) {
   const int limit = std::max<int>(onset - Dur100, LatestComplex().TEnd);
-  int largest = 0;
-  for (int position = onset; position > limit; --position) {
-    largest = std::max(largest, std::abs(signal[onset] - signal[position]));
+  const int level = signal[onset];
+  int lowest = level;
+  int highest = level;
+  for (const int sample : signal.Stretch(limit + 1, onset)) {
+    lowest = std::min(lowest, sample);
+    highest = std::max(highest, sample);
   }
-  return largest;
+  return std::max(highest - level, level - lowest);
 }
 
 /// The change of course at the onset, less what the signal was moving before.
@@ -71,8 +74,6 @@ int ScoreOnset(int lead) {
 }
 
 }  // namespace
-
-int OwnOnset(int lead) { return NewComplex().WavePoints[lead][kOnsetPoint]; }
 
 OnsetRatings RateLeadOnsets() {
   OnsetRatings ratings;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/table.h"
+#include "monitoring/complex_window.h"
 #include "recording/lead_list.h"
 
 namespace ecg::beat_window {
@@ -22,6 +23,6 @@ using OnsetRatings = Table<OnsetRating, 1, kMaxLeads>;
 OnsetRatings RateLeadOnsets();
 
 /// The onset that a lead of complex 0 has found.
-int OwnOnset(int lead);
+inline int OwnOnset(int lead) { return NewComplex().WavePoints[lead][kOnsetPoint]; }
 
 }  // namespace ecg::beat_window

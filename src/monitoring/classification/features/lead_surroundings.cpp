@@ -1,9 +1,11 @@
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 
 #include "base/rounding.h"
 #include "monitoring/classification/features/lead_features.h"
 #include "monitoring/current_beat.h"
+#include "monitoring/level_drop.h"
 #include "monitoring/measurement/interbeat_noise.h"
 #include "recording/lead_limits.h"
 
@@ -42,6 +44,29 @@ int DriftGrade(const LeadView& view) {
 
 // ---- Waves in ST and T
 
+/// The largest changes of level within 20 ms that a stretch has, all without a sign.
+struct Relief {
+  std::uint16_t rise = 0;
+  std::uint16_t fall = 0;
+  /// Of a trough or a peak, against both sides.
+  std::uint16_t depth = 0;
+};
+
+Relief ReliefOf(const WindowLead& signal, int first, int last) {
+  const SignalStretch before = signal.Stretch(first - Dur20, last - Dur20);
+  const SignalStretch level = signal.Stretch(first, last);
+  const SignalStretch behind = signal.Stretch(first + Dur20, last + Dur20);
+  Relief relief;
+  for (int i = 0; i < level.size(); ++i) {
+    const std::uint16_t trough = LevelDrop(std::min<std::int16_t>(before[i], behind[i]), level[i]);
+    const std::uint16_t peak = LevelDrop(level[i], std::max<std::int16_t>(before[i], behind[i]));
+    relief.rise = std::max(relief.rise, LevelDrop(behind[i], level[i]));
+    relief.fall = std::max(relief.fall, LevelDrop(level[i], behind[i]));
+    relief.depth = std::max(relief.depth, std::max(trough, peak));
+  }
+  return relief;
+}
+
 /// Behind a true QRS the signal makes one slow T wave; behind an artefact it goes on swinging.
 class StrayWaveScan {
  public:
@@ -49,7 +74,15 @@ class StrayWaveScan {
     const int t_end =
         std::max<int>({CurrentQt + CurrentComplex().Onset, CurrentComplex().TEnd, view.points[kTEndPoint]});
     const int end = std::min(t_end + Dur50, next_onset_) - Dur20;
-    for (int position = view.QrsEnd() + Dur20; position < end; ++position) {
+    const int first = view.QrsEnd() + Dur20;
+
+    // Most leads have no wave to examine, and then only their slopes count.
+    if (const Relief relief = ReliefOf(view.signal, first, end - 1); relief.depth <= kShallow) {
+      steepest_rise_ = relief.rise;
+      steepest_fall_ = -relief.fall;
+      return;
+    }
+    for (int position = first; position < end; ++position) {
       if (!ExamineWaveAt(position)) continue;
       grade_ += GradeOfSharpestWave();
       position += Dur20;
@@ -64,6 +97,9 @@ class StrayWaveScan {
   int WeightedDepthWithin40Ms() const { return RoundHalfEven(depth_40_ms_ * weight_); }
 
  private:
+  /// Up to this depth within 20 ms a bend is no wave.
+  static constexpr int kShallow = 15;
+
   /// Notes slope and depth at a position. Tells whether a stray wave has its top or bottom there.
   bool ExamineWaveAt(int position) {
     const int step = view_.signal[position + Dur20] - view_.signal[position];
@@ -72,7 +108,7 @@ class StrayWaveScan {
 
     const int sign = step > 0 ? 1 : -1;
     const int depth_20_ms = Depth(position, Dur20, sign);
-    if (depth_20_ms <= 15) return false;
+    if (depth_20_ms <= kShallow) return false;
     const int depth_40_ms = Depth(position, Dur40, sign) - TallTAllowance();
     depth_20_ms_ = std::max(depth_20_ms_, depth_20_ms);
     depth_40_ms_ = std::max(depth_40_ms_, depth_40_ms);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 
 #include "monitoring/beat_classes.h"
 #include "monitoring/beat_numbers.h"
@@ -44,25 +45,25 @@ class FlattestSlope {
       : own_(LeadOnsetSlope[lead][interval]), common_(CommonOnsetSlope[lead][interval]) {}
 
   void Offer(float slope) {
-    if (std::abs(slope) < std::abs(own_)) own_ = slope;
-    if (std::abs(slope) < std::abs(common_)) common_ = slope;
     if (std::abs(slope) < std::abs(flattest_)) flattest_ = slope;
   }
 
-  /// Returns the flattest slope that was offered; 0 without one. With a slow heart the quiet stretch is long enough to
-  /// be believed even where the onsets are more level.
+  /// The flattest slope that was offered replaces the stored ones that are steeper. With a slow heart the quiet stretch
+  /// is long enough to be believed even where the onsets are more level. Returns it; 0 when there is none of use.
   float Conclude() {
-    if (flattest_ >= kNone) return 0;
+    if (std::abs(flattest_) < std::abs(own_)) own_ = flattest_;
+    if (std::abs(flattest_) < std::abs(common_)) common_ = flattest_;
+    if (std::abs(flattest_) >= kTooSteep) return 0;
     if (std::abs(flattest_) > std::abs(common_) && RecordHeartRate < 85) common_ = flattest_;
     return flattest_;
   }
 
  private:
-  static constexpr float kNone = 1000;
+  static constexpr float kTooSteep = 1000;
 
   Single& own_;
   Single& common_;
-  float flattest_ = kNone;
+  float flattest_ = std::numeric_limits<float>::infinity();
 };
 
 /// Where the T wave of the beat before has surely ended.

@@ -83,9 +83,7 @@ void GradeMainPeakWidths(const ComparatorSides& sides, int lead, FormMatchRecord
 
 void CompareLead(const ComparatorSides& sides, const ComparatorOptions& options, int lead, bool with_t_wave,
                  FormMatchRecord& record) {
-  const WavePairing qrs = CompareQrs(sides, options, lead, record);
-  record.ComponentShift[lead] = qrs.shift;
-  MatchPoints points = qrs.points;
+  MatchPoints points = CompareQrs(sides, options, lead, record);
 
   if (with_t_wave) {
     const WavePairing t_wave = CompareTWaveComponents(TPhasesOf(sides.reference, lead),

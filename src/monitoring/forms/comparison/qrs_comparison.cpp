@@ -1,6 +1,7 @@
 #include "monitoring/forms/comparison/qrs_comparison.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdint>
 #include <cstdlib>
 
@@ -16,35 +17,38 @@ constexpr int kMinValuesForStatistics = 20;
 /// The waves of a QRS point down and up in turn, so the next one of the same direction is two elements on.
 constexpr int kSameDirectionStep = 2;
 
-/// From `mean`, the form's own value, out to the farthest bins for whose count `is_usual` holds.
-AmplitudeRange UsualRange(const ElementHistogram& histogram, int mean, const auto& is_usual) {
-  AmplitudeRange range{mean, mean};
-  for (int bin = 1; bin <= kHistogramBins; ++bin) {
-    if (!is_usual(histogram.Bins[bin])) continue;
-    range.low = std::min(range.low, histogram.Low + (bin - 1) * histogram.Width);
-    range.high = std::max(range.high, histogram.Low + bin * histogram.Width);
+/// From `mean`, the form's own value, out to the farthest bins that hold at least `least_count` values.
+AmplitudeRange RangeOfBinsWith(int least_count, const ElementHistogram& histogram, int mean) {
+  unsigned full_bins = 0;  // bit 0 is the first bin
+  for (int bin = kHistogramBins; bin >= 1; --bin) {
+    full_bins = 2 * full_bins + (histogram.Bins[bin] >= least_count ? 1 : 0);
   }
-  return range;
+  if (full_bins == 0) return {mean, mean};
+  const int first = std::countr_zero(full_bins) + 1;
+  const int last = static_cast<int>(std::bit_width(full_bins));
+  return {std::min(mean, histogram.Low + (first - 1) * histogram.Width),
+          std::max(mean, histogram.Low + last * histogram.Width)};
 }
 
-/// The bins with a tenth of the values.
+/// The bins with a tenth of the values, and at least four.
 AmplitudeRange UsualRange(const ElementHistogram& histogram, int mean) {
-  return UsualRange(histogram, mean, [&](int count) { return count > 3 && 10 * count >= histogram.Count; });
+  return RangeOfBinsWith(std::max((histogram.Count + 9) / 10, 4), histogram, mean);
 }
 
-/// The same, a little stricter: for waves that are graded anew.
+/// Those with more than a tenth, and at least six: for waves that are graded anew.
 AmplitudeRange StrictUsualRange(const ElementHistogram& histogram, int mean) {
-  return UsualRange(histogram, mean, [&](int count) { return count > 5 && 10 * count > histogram.Count; });
+  return RangeOfBinsWith(std::max(histogram.Count / 10 + 1, 6), histogram, mean);
 }
 
 /// What an amplitude has in common with the values of a histogram, on average.
 int MeanCommonAmplitude(const ElementHistogram& histogram, int amplitude) {
+  // Centres two bins apart differ by an even number and so round alike: the first two give all the others.
+  const int width = histogram.Width;
+  const int first_centres[] = {histogram.Low + RoundedHalf(width), histogram.Low + RoundedHalf(3 * width)};
   std::int64_t sum = 0;
-  for (int bin = 1; bin <= kHistogramBins; ++bin) {
-    const int count = histogram.Bins[bin];
-    if (count == 0) continue;
-    const int centre = histogram.Low + RoundHalfEven((bin - 0.5) * histogram.Width);
-    sum += std::int64_t{std::min(centre, amplitude)} * count;
+  for (int place = 0; place < kHistogramBins; ++place) {
+    const int centre = first_centres[place % 2] + place / 2 * 2 * width;
+    sum += std::int64_t{std::min(centre, amplitude)} * histogram.Bins[place + 1];
   }
   return RoundedMean(sum, histogram.Count);
 }
@@ -53,15 +57,14 @@ int DistanceFrom(AmplitudeRange range, int amplitude) {
   return std::max({range.low - amplitude, amplitude - range.high, 0});
 }
 
-/// The difference of two durations as a part of the shorter one.
+/// The difference of two durations as a part of the shorter one. Both are exact in single precision.
 float RelativeDifference(int first, int second) {
-  return static_cast<float>(static_cast<double>(std::abs(first - second)) / std::min(first, second));
+  return static_cast<float>(std::abs(first - second)) / static_cast<float>(std::min(first, second));
 }
 
 /// Different widths weigh the more, the larger the two waves are.
 int WaveWidthPenalty(Wave reference, Wave candidate, int common_amplitude, double factor) {
   const int difference = std::abs(reference.duration - candidate.duration);
-  if (difference == 0) return 0;
   const float relative = std::min(RelativeDifference(reference.duration, candidate.duration), 4.0F);
   return RoundHalfEven(static_cast<float>(4 * difference) * relative * static_cast<float>(common_amplitude * factor));
 }
@@ -107,14 +110,15 @@ class QrsComparison {
         lead_(lead),
         reference_amplitudes_(sides.reference.SetA[lead]),
         candidate_amplitudes_(sides.candidate.SetA[lead]),
+        reference_widths_(sides.reference.SetC[lead]),
+        candidate_widths_(sides.candidate.SetC[lead]),
+        statistics_(sides.statistics != nullptr ? &(*sides.statistics)[lead] : nullptr),
         amplitude_grades_(record.AmplitudeGrades[lead]),
         duration_grades_(record.PositionGrades[lead]) {}
 
   WavePairing Compare() {
     const bool both_split = IsSplit(reference_amplitudes_) && IsSplit(candidate_amplitudes_);
-    const WavePairing pairing = both_split ? CompareMainPeaks() : CompareWaveByWave();
-    if (options_.with_grades && pairing.shift != LastWaveShift) GradeWavesAnew(pairing.shift);
-    return pairing;
+    return both_split ? CompareMainPeaks() : CompareWaveByWave();
   }
 
  private:
@@ -124,9 +128,13 @@ class QrsComparison {
   WavePairing CompareMainPeaks() {
     MatchPoints points;
     for (const int element : {kQElement, kTopElement, kBottomElement}) {
-      points += CompareWave(element, WaveOf(sides_.candidate, lead_, element), 0.025);
+      const Wave candidate = CandidateWave(element);
+      points += CompareWave(element, candidate, 0.025);
+      if (options_.with_grades) GradeWave(element, candidate, UsualRange);
     }
     points.unlike += QrsWidthPenalty(0, 2);
+    // This is the shift of an earlier lead or comparison: main peaks are never shifted.
+    if (options_.with_grades && LastWaveShift != 0) GradeWavesAnew(0);
     return {points, 0};
   }
 
@@ -136,29 +144,46 @@ class QrsComparison {
     const int last = MayBeNumberedLater(candidate_amplitudes_, reference_amplitudes_) ? kSameDirectionStep : 0;
 
     WavePairing best;
-    for (int shift = first; shift <= last; shift += kSameDirectionStep) {
-      LastWaveShift = shift;
-      MatchPoints points;
-      for (int element = kQElement; element <= kSecondSElement; ++element) {
-        points += CompareWave(element, PartnerOf(element, shift), 0.0125);
-      }
-      points.unlike += QrsWidthPenalty(shift, 4);
-      best.TakeIfBetter({points, shift});
+    if (first < 0) best.TakeIfBetter(PairWaves<-kSameDirectionStep>());
+    best.TakeIfBetter(PairWaves<0>());
+    if (last > 0) best.TakeIfBetter(PairWaves<kSameDirectionStep>());
+
+    if (!options_.with_grades) return best;
+    if (best.shift == last) {
+      GradeWavesAsTried(first, last);
+    } else {
+      GradeWavesAnew(best.shift);
     }
     return best;
   }
 
-  MatchPoints CompareWave(int element, Wave candidate, double width_factor) {
-    const Wave reference = WaveOf(sides_.reference, lead_, element);
+  /// The shift is a constant, so that the compiler knows which waves have no partner.
+  template <int kShift>
+  WavePairing PairWaves() {
+    LastWaveShift = kShift;
+    MatchPoints points;
+    for (int element = kQElement; element <= kSecondSElement; ++element) {
+      points += CompareWave(element, PartnerOf(element, kShift), 0.0125);
+    }
+    points.unlike += QrsWidthPenalty(kShift, 4);
+    return {points, kShift};
+  }
+
+  MatchPoints CompareWave(int element, Wave candidate, double width_factor) const {
+    const Wave reference = ReferenceWave(element);
     MatchPoints points{std::min(reference.amplitude, candidate.amplitude),
                        std::abs(reference.amplitude - candidate.amplitude)};
-    if (options_.with_grades) GradeAgainstMean(element, reference, candidate);
-
     if (const ElementHistogram* const histogram = StatisticsOf(element)) {
-      const AmplitudeRange usual = UsualRange(*histogram, reference.amplitude);
-      points.like = WithStatistics(points.like, MeanCommonAmplitude(*histogram, candidate.amplitude));
-      points.unlike = WithStatistics(points.unlike, DistanceFrom(usual, candidate.amplitude));
-      if (options_.with_grades) GradeAgainstRange(element, usual, candidate);
+      // A wave that the candidate lacks has nothing in common with any bin from 0 upwards.
+      const bool shares_nothing = candidate.amplitude == 0 && points.like == 0 && histogram->Low >= 0;
+      if (!shares_nothing) {
+        points.like = WithStatistics(points.like, MeanCommonAmplitude(*histogram, candidate.amplitude));
+      }
+      // The mean itself is always usual.
+      if (points.unlike != 0) {
+        const AmplitudeRange usual = UsualRange(*histogram, reference.amplitude);
+        points.unlike = WithStatistics(points.unlike, DistanceFrom(usual, candidate.amplitude));
+      }
     }
     if (ComparesWidths(reference, candidate)) {
       points.unlike += WaveWidthPenalty(reference, candidate, points.like, width_factor);
@@ -191,36 +216,52 @@ class QrsComparison {
     return RoundHalfEven(difference * RelativeDifference(reference, candidate) * weight);
   }
 
-  /// A wave whose widths can't be compared keeps the duration grade that it got with an earlier shift.
-  void GradeAgainstMean(int element, Wave reference, Wave candidate) {
-    if (ComparesWidths(reference, candidate)) duration_grades_[element] = GradeWaveDuration(reference, candidate);
-    amplitude_grades_[element] =
-        GradeWaveAmplitude(reference.amplitude, candidate.amplitude, duration_grades_[element]);
-  }
-
-  /// A wave of the usual width that is within the form's scatter departs no more than clearly.
-  void GradeAgainstRange(int element, AmplitudeRange usual, Wave candidate) {
-    if (duration_grades_[element] != 0.0F) return;
-    const float grade = GradeAmplitudeToRange(usual, candidate.amplitude);
-    amplitude_grades_[element] = grade != 0.0F ? grade : std::clamp<float>(amplitude_grades_[element], -1.0F, 1.0F);
-  }
-
-  /// The grades in hand are those of the shift that was tried last, which need not be the best one.
-  void GradeWavesAnew(int shift) {
-    LastWaveShift = shift;
+  /// The grades when the best shift is the one that was tried last. A wave whose widths can't be compared there has the
+  /// duration grade that it gets with an earlier shift.
+  void GradeWavesAsTried(int first_shift, int last_shift) {
     for (int element = kQElement; element <= kSecondSElement; ++element) {
-      const Wave reference = WaveOf(sides_.reference, lead_, element);
-      const Wave candidate = PartnerOf(element, shift);
-      duration_grades_[element] = 0.0F;
-      GradeAgainstMean(element, reference, candidate);
-      if (const ElementHistogram* const histogram = StatisticsOf(element)) {
-        GradeAgainstRange(element, StrictUsualRange(*histogram, reference.amplitude), candidate);
+      for (int shift = first_shift; shift < last_shift; shift += kSameDirectionStep) {
+        GradeDuration(element, PartnerOf(element, shift));
       }
+      GradeWave(element, PartnerOf(element, last_shift), UsualRange);
     }
   }
 
+  /// The grades for a shift other than LastWaveShift: nothing is taken over from other shifts, and the usual range is
+  /// the strict one.
+  void GradeWavesAnew(int shift) {
+    LastWaveShift = shift;
+    for (int element = kQElement; element <= kSecondSElement; ++element) {
+      duration_grades_[element] = 0.0F;
+      GradeWave(element, PartnerOf(element, shift), StrictUsualRange);
+    }
+  }
+
+  void GradeDuration(int element, Wave candidate) {
+    const Wave reference = ReferenceWave(element);
+    if (ComparesWidths(reference, candidate)) duration_grades_[element] = GradeWaveDuration(reference, candidate);
+  }
+
+  void GradeWave(int element, Wave candidate, const auto& usual_range) {
+    GradeDuration(element, candidate);
+    const int mean = reference_amplitudes_[element];
+    const float by_mean = GradeWaveAmplitude(mean, candidate.amplitude, duration_grades_[element]);
+    amplitude_grades_[element] = by_mean;
+    // What doesn't depart from the mean doesn't depart from a range around it either.
+    if (by_mean == 0.0F || duration_grades_[element] != 0.0F) return;
+
+    // A wave of the usual width that is within the form's scatter departs no more than clearly.
+    if (const ElementHistogram* const histogram = StatisticsOf(element)) {
+      const float by_range = GradeAmplitudeToRange(usual_range(*histogram, mean), candidate.amplitude);
+      amplitude_grades_[element] = by_range != 0.0F ? by_range : std::clamp(by_mean, -1.0F, 1.0F);
+    }
+  }
+
+  Wave ReferenceWave(int element) const { return {reference_amplitudes_[element], reference_widths_[element]}; }
+  Wave CandidateWave(int element) const { return {candidate_amplitudes_[element], candidate_widths_[element]}; }
+
   Wave PartnerOf(int element, int shift) const {
-    return IsQrsWave(element + shift) ? WaveOf(sides_.candidate, lead_, element + shift) : Wave{};
+    return IsQrsWave(element + shift) ? CandidateWave(element + shift) : Wave{};
   }
 
   bool ComparesWidths(Wave reference, Wave candidate) const {
@@ -229,25 +270,30 @@ class QrsComparison {
 
   /// Null when there are none that can be relied on.
   const ElementHistogram* StatisticsOf(int element) const {
-    if (sides_.statistics == nullptr) return nullptr;
-    const ElementHistogram& histogram = (*sides_.statistics)[lead_][element];
+    if (statistics_ == nullptr) return nullptr;
+    const ElementHistogram& histogram = (*statistics_)[element];
     return histogram.Count >= kMinValuesForStatistics ? &histogram : nullptr;
   }
 
   const ComparatorSides& sides_;
-  const ComparatorOptions& options_;
+  const ComparatorOptions options_;
   const int lead_;
   LeadElements& reference_amplitudes_;
   const LeadElements& candidate_amplitudes_;
+  const LeadElements& reference_widths_;
+  const LeadElements& candidate_widths_;
+  const ElementHistograms::Element* const statistics_;
   Grades& amplitude_grades_;
   Grades& duration_grades_;
 };
 
 }  // namespace
 
-WavePairing CompareQrs(const ComparatorSides& sides, const ComparatorOptions& options, int lead,
+MatchPoints CompareQrs(const ComparatorSides& sides, const ComparatorOptions& options, int lead,
                        FormMatchRecord& record) {
-  return QrsComparison(sides, options, lead, record).Compare();
+  const WavePairing pairing = QrsComparison(sides, options, lead, record).Compare();
+  record.ComponentShift[lead] = pairing.shift;
+  return pairing.points;
 }
 
 }  // namespace ecg::qrs_forms

@@ -5,9 +5,9 @@
 
 namespace ecg::qrs_forms {
 
-/// Compares the QRS of one lead. If the options ask for grades, those of its waves go into `record`, where they must be
-/// 0 before.
-WavePairing CompareQrs(const ComparatorSides& sides, const ComparatorOptions& options, int lead,
+/// Compares the QRS of one lead. Its ComponentShift goes into `record`. So do the grades of its waves, if the options
+/// ask for them; they must be 0 before.
+MatchPoints CompareQrs(const ComparatorSides& sides, const ComparatorOptions& options, int lead,
                        FormMatchRecord& record);
 
 }  // namespace ecg::qrs_forms

@@ -14,6 +14,10 @@ constexpr float kClear = 1.0F;
 constexpr float kStrong = 2.0F;
 constexpr float kVeryStrong = 3.0F;
 
+/// Waves of the same width that are no further apart than this never depart from each other: no rule of
+/// DepartsFromMean may ask for less.
+constexpr int kLeastAmplitudeGap = 25;
+
 /// A value that may be larger than another one.
 struct Excess {
   int larger;
@@ -56,10 +60,11 @@ bool IsNewOrFarLarger(Excess amplitude) {
 }
 
 bool DepartsFromMean(Excess amplitude, bool also_wider) {
-  return IsNewOrFarLarger(amplitude) || amplitude.Exceeds(1.6, 30) || amplitude.Exceeds(2, 25) ||
+  return IsNewOrFarLarger(amplitude) || amplitude.Exceeds(1.6, 30) || amplitude.Exceeds(2, kLeastAmplitudeGap) ||
          (also_wider && amplitude.larger > 2 * amplitude.smaller);
 }
 
+/// Never laxer than DepartsFromMean: the range is only asked about a wave that departs from the mean.
 bool DepartsFromRange(Excess amplitude) {
   return IsNewOrFarLarger(amplitude) || amplitude.Exceeds(1.6, 35) || amplitude.Exceeds(2, 30);
 }
@@ -113,8 +118,11 @@ float GradeWaveDuration(Wave reference, Wave candidate) {
 }
 
 float GradeWaveAmplitude(int reference, int candidate, float duration_grade) {
-  if (const Excess grown{candidate, reference}; DepartsFromMean(grown, duration_grade > kNone))
+  // Most waves are too close for any of the rules.
+  if (std::abs(candidate - reference) <= kLeastAmplitudeGap && duration_grade == kNone) return kNone;
+  if (const Excess grown{candidate, reference}; DepartsFromMean(grown, duration_grade > kNone)) {
     return GradeExcess(grown);
+  }
   const Excess shrunk{reference, candidate};
   return DepartsFromMean(shrunk, duration_grade < kNone) ? -GradeExcess(shrunk) : kNone;
 }

@@ -1,13 +1,14 @@
 #include "monitoring/measurement/beat_series/beat_series.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <functional>
 
-#include "base/rounding.h"
 #include "base/saturation.h"
 #include "monitoring/beat_numbers.h"
 #include "monitoring/complex_window.h"
+#include "monitoring/sloping_line.h"
 #include "monitoring/window_samples.h"
 #include "recording/beat_tables.h"
 #include "recording/recorder_constants.h"
@@ -29,17 +30,37 @@ bool IsComparable(int beat) {
   return BeatOnset[beat] > 0 && BeatOnset[CurrentBeat] - BeatOnset[beat] < Dur5000 && !conduction_changes;
 }
 
+/// RoundedMean of up to six samples, for a loop that takes several at a time. Single precision is enough: sum and count
+/// are exact in it, and so is a mean that lies halfway; any other is at least a twelfth away from there. A float as
+/// large as kNoFraction has no room for a fraction.
+std::int16_t MeanSample(int sum, float count) {
+  constexpr float kNoFraction = 0x1.8p23F;
+  return static_cast<std::int16_t>(static_cast<float>(sum) / count + kNoFraction - kNoFraction);
+}
+
 }  // namespace
 
-Curve Series::Mean(int length) const {
-  Table<int, 1, Curve::kLast> sums{};
-  for (const int slot : slots) {
-    const auto samples = CurveIn(slot).Slice(1, length);
-    std::transform(samples.begin(), samples.end(), sums.begin(), sums.begin(), std::plus<int>());
+MeanCurve::MeanCurve(const Series& series, int length) : length_(length), count_(series.Size()) {
+  const std::span<int> sums = sums_.Slice(1, length);
+  std::fill(sums.begin(), sums.end(), 0);
+  for (const int slot : series.slots) {
+    const CurvePart samples = series.CurveIn(slot).Slice(1, length);
+    std::transform(sums.begin(), sums.end(), samples.begin(), sums.begin(), std::plus<int>());
   }
-  Curve mean{};
-  for (int i = 1; i <= length; ++i) mean[i] = RoundedMean(sums[i], Size());
-  return mean;
+  Divide();
+}
+
+void MeanCurve::LeaveOut(const Curve& curve) {
+  const std::span<int> sums = sums_.Slice(1, length_);
+  std::transform(sums.begin(), sums.end(), curve.Slice(1, length_).begin(), sums.begin(), std::minus<int>());
+  --count_;
+  Divide();
+}
+
+void MeanCurve::Divide() {
+  const auto count = static_cast<float>(std::max(count_, 1));
+  const std::span<const int> sums = sums_.Slice(1, length_);
+  std::transform(sums.begin(), sums.end(), mean_.begin(), [count](int sum) { return MeanSample(sum, count); });
 }
 
 void StoreCurve(int lead) {
@@ -50,22 +71,28 @@ void StoreCurve(int lead) {
   const float slope = to > from ? static_cast<float>(signal[to] - signal[from]) / static_cast<float>(to - from) : 0.0F;
 
   RepolRingBeats[lead][RepolRingSlot] = CurrentBeat;
-  Curve& curve = RepolRingCurves[lead][RepolRingSlot];
-  for (int i = 1; i <= Dur600; ++i) {
-    const int position = qrs_end + 1 + i;
-    const int baseline = signal[from] + RoundHalfEven(slope * static_cast<float>(position - from));
-    curve[i] = Saturated16(signal[position] - baseline);
-  }
+  const std::span<SmallInt> curve = RepolRingCurves[lead][RepolRingSlot].Slice(1, Dur600);
+  const int first = qrs_end + 2;
+  const int last = first + static_cast<int>(curve.size()) - 1;
+  const SignalStretch samples = signal.Stretch(first, last);
+  const LineStretch baseline({from, signal[from], slope}, first, last);
+  for (int i = 0; i < samples.size(); ++i) curve[i] = static_cast<std::int16_t>(Saturated16(samples[i] - baseline[i]));
 }
 
 Series ComparableBeats(int lead) {
+  int before_series = CurrentBeat;
+  while (before_series > 0 && IsComparable(before_series)) --before_series;
+
+  // A beat that stands in several slots counts once, with the first of them.
   const auto& ring = RepolRingBeats[lead];
   Series series{lead, {}};
-  for (int beat = CurrentBeat; beat > 0 && IsComparable(beat); --beat) {
-    const auto* entry = std::find(ring.begin(), ring.end(), beat);
-    if (entry != ring.end()) series.slots.push_back(static_cast<int>(entry - ring.begin()));
+  series.slots.reserve(ring.kSize);
+  for (int slot = ring.kFirst; slot <= ring.kLast; ++slot) {
+    const int beat = ring[slot];
+    if (beat <= before_series || beat > CurrentBeat) continue;
+    const auto earlier_slots = ring.Slice(ring.kFirst, slot - 1);
+    if (std::count(earlier_slots.begin(), earlier_slots.end(), beat) == 0) series.slots.push_back(slot);
   }
-  std::sort(series.slots.begin(), series.slots.end());
   return series;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "base/numbers.h"
@@ -15,6 +16,9 @@ namespace ecg::beat_series {
 /// Entry i lies i + 1 samples behind the QRS end.
 using Curve = Table<SmallInt, 1, kMaxRepolarizationLength>;
 
+/// The first entries of a curve.
+using CurvePart = std::span<const SmallInt>;
+
 /// Some of the beats in the ring of one lead.
 struct Series {
   int lead;
@@ -26,8 +30,25 @@ struct Series {
   const Curve& CurveIn(int slot) const { return RepolRingCurves[lead][slot]; }
   /// That of the beat under analysis, whether it belongs to the series or not.
   const Curve& CurrentCurve() const { return CurveIn(RepolRingSlot); }
-  /// Entries 1..length of the mean curve; 0 without beats.
-  Curve Mean(int length) const;
+};
+
+/// Entries 1..length of the mean curve of a series; 0 without beats.
+class MeanCurve {
+ public:
+  MeanCurve(const Series& series, int length);
+
+  CurvePart Entries() const { return mean_.Slice(1, length_); }
+  /// Takes out the curve of one of its beats.
+  void LeaveOut(const Curve& curve);
+
+ private:
+  void Divide();
+
+  const int length_;
+  int count_;
+  /// Of these two only entries 1..length are set.
+  Table<int, 1, Curve::kLast> sums_;
+  Curve mean_;
 };
 
 // ---- beat_series.cpp

@@ -8,6 +8,7 @@
 #include "base/rounding.h"
 #include "monitoring/beat_numbers.h"
 #include "monitoring/measurement/beat_series/beat_series.h"
+#include "monitoring/measurement/first_smallest.h"
 #include "recording/beat_tables.h"
 #include "recording/recorder_constants.h"
 
@@ -18,12 +19,10 @@ constexpr int kLargestStValue = 124;
 
 /// The value nearest to the baseline: only what holds for the whole stretch counts as a deviation. kNoStValue when all
 /// of it is out of range.
-int StValue(const Curve& curve, int length) {
-  int value = kNoStValue;
-  for (int i = 1; i <= length; ++i) {
-    if (std::abs(curve[i]) < std::abs(value)) value = curve[i];
-  }
-  return value;
+int StValue(CurvePart curve) {
+  FirstSmallest nearest(std::abs(kNoStValue));
+  for (int i = 0; i < std::ssize(curve); ++i) nearest.Offer(std::abs(curve[i]), i);
+  return nearest.Index() < 0 ? kNoStValue : int{curve[nearest.Index()]};
 }
 
 struct Distance {
@@ -31,50 +30,55 @@ struct Distance {
   int largest = 0;
 };
 
-Distance DistanceBetween(const Curve& a, const Curve& b, int length) {
+Distance DistanceBetween(CurvePart a, const Curve& curve) {
+  const CurvePart b = curve.Slice(1, static_cast<int>(a.size()));
   Distance distance;
-  for (int i = 1; i <= length; ++i) {
+  for (std::size_t i = 0; i < a.size(); ++i) {
     distance.sum += std::abs(a[i] - b[i]);
     distance.largest = std::max(distance.largest, std::abs(a[i] - b[i]));
   }
   return distance;
 }
 
-/// From four beats on, the earlier beat that lies furthest from the mean is left out.
-Series WithoutOutlier(Series series, int length) {
-  if (series.Size() < 4) return series;
-  const Curve mean = series.Mean(length);
+/// From four beats on, the earlier beat that lies furthest from the mean is left out. Result: its slot; -1 = none.
+int Outlier(const Series& series, CurvePart mean) {
+  if (series.Size() < 4) return -1;
   int outlier = -1;
   int furthest = -1;
   for (const int slot : series.slots) {
-    const int distance = DistanceBetween(mean, series.CurveIn(slot), length).sum;
+    const int distance = DistanceBetween(mean, series.CurveIn(slot)).sum;
     if (slot != RepolRingSlot && distance > furthest) {
       furthest = distance;
       outlier = slot;
     }
   }
-  std::erase(series.slots, outlier);
-  return series;
+  return outlier;
 }
 
 /// ST values are taken from the first half of the segment, which T doesn't reach.
 void MeasureEarlySegment(const Series& series, int length) {
   const int lead = series.lead;
-  const Curve mean = series.Mean(length);
-  const int mean_value = StValue(mean, length);
+  MeanCurve mean(series, length);
+  const int outlier = Outlier(series, mean.Entries());
+  if (outlier >= 0) mean.LeaveOut(series.CurveIn(outlier));
+
+  const int mean_value = StValue(mean.Entries());
   int own_value = kNoStValue;
   int spread = 0;
+  int beats = 0;
   for (const int slot : series.slots) {
-    const int value = StValue(series.CurveIn(slot), length);
+    if (slot == outlier) continue;
+    const int value = StValue(series.CurveIn(slot).Slice(1, length));
+    ++beats;
     spread += std::abs(mean_value - value);
     if (slot == RepolRingSlot) own_value = value;
   }
   BeatStDeviation[CurrentBeat][lead] = own_value;
   LastStValue[lead] = own_value;
   BeatStAverage[CurrentBeat][lead] = mean_value;
-  BeatStSpread[CurrentBeat][lead] = std::min(RoundedMean(spread, series.Size()), kLargestStValue);
+  BeatStSpread[CurrentBeat][lead] = std::min(RoundedMean(spread, beats), kLargestStValue);
 
-  const Distance distance = DistanceBetween(mean, series.CurrentCurve(), length);
+  const Distance distance = DistanceBetween(mean.Entries(), series.CurrentCurve());
   const int off_mean = RoundHalfEven(0.5 * (distance.largest + RoundedMean(distance.sum, length)));
   BeatStCurveDeviation[CurrentBeat][lead] = std::min(off_mean, 125);
 }
@@ -96,7 +100,7 @@ void MeasureLevelAndSlope(const Curve& curve, int lead, int length) {
 void MeasureStValues(const Series& series, int length) {
   const int segment = std::min<int>(length, Dur80);
   const int first_half = RoundHalfEven(0.5 * segment);
-  MeasureEarlySegment(WithoutOutlier(series, first_half), first_half);
+  MeasureEarlySegment(series, first_half);
   MeasureLevelAndSlope(series.CurrentCurve(), series.lead, segment);
 }
 

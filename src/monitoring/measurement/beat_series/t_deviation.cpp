@@ -16,15 +16,15 @@
 namespace ecg::beat_series {
 namespace {
 
-int LargestDifference(const Curve& a, const Curve& b, int length) {
-  const auto samples = a.Slice(1, length);
-  const auto others = b.Slice(1, length);
+int LargestDifference(CurvePart samples, const Curve& curve) {
+  const CurvePart others = curve.Slice(1, static_cast<int>(samples.size()));
   // The distance of two samples fits 16 bits, in which a processor takes twice as many at once.
   std::uint16_t largest = 0;
   for (std::size_t i = 0; i < samples.size(); ++i) {
     const std::int16_t sample = samples[i];
     const std::int16_t other = others[i];
-    largest = std::max(largest, static_cast<std::uint16_t>(std::max(sample, other) - std::min(sample, other)));
+    const std::int16_t higher = std::max(sample, other);
+    largest = std::max(largest, static_cast<std::uint16_t>((higher - sample) + (higher - other)));
   }
   return largest;
 }
@@ -36,21 +36,20 @@ bool IsSignificant(int difference, int t_size) {
 }
 
 /// Leaves out the beat that differs most, down to four beats, and to three when it differs significantly; but never the
-/// beat under analysis. Result: the mean of the rest.
-Curve DropDeviatingBeats(Series& series, int length) {
+/// beat under analysis. `mean` follows the series.
+void DropDeviatingBeats(Series& series, MeanCurve& mean) {
   const int t_size = std::abs(LastTPhase(CurrentBeat, series.lead));
-  while (true) {
-    const Curve mean = series.Mean(length);
+  while (series.Size() > 3) {
     int worst = RepolRingSlot;
     int largest = 0;
     for (const int slot : series.slots) {
-      if (const int difference = LargestDifference(mean, series.CurveIn(slot), length); difference > largest) {
+      if (const int difference = LargestDifference(mean.Entries(), series.CurveIn(slot)); difference > largest) {
         largest = difference;
         worst = slot;
       }
     }
-    const int beats_to_keep = IsSignificant(largest, t_size) ? 3 : 4;
-    if (worst == RepolRingSlot || series.Size() <= beats_to_keep) return mean;
+    if (worst == RepolRingSlot || (series.Size() == 4 && !IsSignificant(largest, t_size))) return;
+    mean.LeaveOut(series.CurveIn(worst));
     std::erase(series.slots, worst);
   }
 }
@@ -72,10 +71,11 @@ int LastTPhase(int beat, int lead) {
 }
 
 void MeasureTDeviation(Series& series, int length) {
-  const Curve mean = DropDeviatingBeats(series, length);
+  MeanCurve mean(series, length);
+  DropDeviatingBeats(series, mean);
   ShortInt& deviation = BeatRepolDeviation[CurrentBeat][series.lead];
   const bool clear_of_next_p = CurrentQt + CurrentPReference().RefPQ + Dur50 < LatestComplex().RR;
-  if (clear_of_next_p) deviation = std::min(LargestDifference(mean, series.CurrentCurve(), length), 127);
+  if (clear_of_next_p) deviation = std::min(LargestDifference(mean.Entries(), series.CurrentCurve()), 127);
 
   if (deviation <= 30 && series.Size() >= 3) {
     BeatNegativeTExcess[CurrentBeat][series.lead] = std::clamp(MeanNegativeTDepth(series) - deviation, 0, 250);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <vector>
+#include <span>
 
 #include "base/rounding.h"
 #include "monitoring/measurement/t_wave/lead_t_wave.h"
@@ -39,17 +39,21 @@ Vote TakeVote(QrsComplex& complex, int lead) {
   return {qt, first};
 }
 
-int Score(const Vote& vote, const std::vector<Vote>& votes) {
-  int score = RoundHalfEven(2 * vote.weight - 0.1 * std::abs(vote.qt - TrackedQt));
-  for (const Vote& other : votes) {
-    const int distance = std::abs(vote.qt - other.qt);
-    if (&other != &vote && distance <= Dur25) score += RoundHalfEven(other.weight * (1 - 0.1 * distance));
+/// Votes within 25 ms support a vote, the nearer the more. It is among `votes` itself, with its full weight.
+int Score(const Vote& vote, std::span<const Vote> votes) {
+  const int reach = Dur25;
+  int support = 0;
+  for (const Vote& any : votes) {
+    const int distance = std::abs(vote.qt - any.qt);
+    const int weight = any.weight * (distance <= reach);
+    support += RoundFitting(weight * (1 - 0.1 * distance));  // at most the weight
   }
-  return score;
+  const int by_others = support - vote.weight;
+  return RoundHalfEven(2 * vote.weight - 0.1 * std::abs(vote.qt - TrackedQt)) + by_others;
 }
 
 /// 0 = none.
-int WinningQt(const std::vector<Vote>& votes) {
+int WinningQt(std::span<const Vote> votes) {
   if (votes.size() == 1) return votes.front().qt;
   int qt = 0;
   int best_score = -1000;
@@ -65,15 +69,16 @@ int WinningQt(const std::vector<Vote>& votes) {
 }  // namespace
 
 void ChooseComplexQt(QrsComplex& complex, int min_code, int qt_allowance) {
-  std::vector<Vote> votes;
+  Table<Vote, 1, kMaxLeads> votes;
+  int count = 0;
   for (int lead = 1; lead <= LeadCount; ++lead) {
     if (complex.LeadCodes[lead] <= min_code || !IsPosition(complex.WavePoints[lead][kTEndPoint])) continue;
-    if (const Vote vote = TakeVote(complex, lead); vote.weight > 0) votes.push_back(vote);
+    if (const Vote vote = TakeVote(complex, lead); vote.weight > 0) votes[++count] = vote;
   }
 
-  if (votes.empty()) {
+  if (count == 0) {
     complex.TEnd = complex.Onset + qt_allowance;
-  } else if (const int qt = WinningQt(votes); qt >= 1) {
+  } else if (const int qt = WinningQt(votes.Slice(1, count)); qt >= 1) {
     complex.TEnd = complex.Onset + qt;
     complex.Measures[kQtMeasure] = qt;
   }

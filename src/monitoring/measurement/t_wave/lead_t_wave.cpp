@@ -1,8 +1,5 @@
 #include "monitoring/measurement/t_wave/lead_t_wave.h"
 
-#include "base/rounding.h"
-#include "recording/recorder_constants.h"
-
 namespace ecg::t_wave {
 namespace {
 
@@ -23,20 +20,6 @@ LeadTWave::LeadTWave(int complex_number, int lead_position)
       onset(complex.Onset),
       next_onset(number == kNewComplex ? kNoPosition : int{ComplexWindow[number - 1].Onset}),
       qrs_end(number == kNewComplex ? points[kQrsEndPoint] : complex.QrsEnd) {}
-
-int LeadTWave::BaselineAt(int position) const {
-  const float per_sample = baseline_slope / RateFactor;
-  return signal[baseline_point] + RoundHalfEven(per_sample * static_cast<float>(position - baseline_point));
-}
-
-int LeadTWave::Deviation3(int position) const {
-  return RoundHalfEven(SumOf3(position) * (1.0 / 3) - BaselineAt(position));
-}
-
-int LeadTWave::Deviation5(int position) const {
-  const int sum = signal[position - 2] + SumOf3(position) + signal[position + 2];
-  return RoundHalfEven(sum * 0.2 - BaselineAt(position));
-}
 
 Phase& LeadTWave::FirstPhase() {
   if (IsBiphasic()) return positive.position < negative.position ? positive : negative;

@@ -3,12 +3,22 @@
 #include <cstdlib>
 
 #include "monitoring/complex_window.h"
+#include "monitoring/sloping_line.h"
 #include "monitoring/window_samples.h"
 
 namespace ecg::t_wave {
 
 // The steps of MeasureComplexLeads. Each lead gets a window for its T wave with a baseline through it, then the one or
 // two phases of T, the end of T, the U wave and the place where T leaves the ST segment. At last the leads agree on QT.
+
+/// The rounded mean of an odd number of samples. It never lies halfway between two whole numbers. Counted from the
+/// lowest sample there can be, the sum has no sign, and the division rounds the same way on both sides of 0.
+template <int Count>
+int MeanOfOdd(int sum) {
+  static_assert(Count % 2 == 1);
+  constexpr int kLowestSample = -32'768;
+  return static_cast<int>(static_cast<unsigned>(sum - Count * kLowestSample + Count / 2) / Count) + kLowestSample;
+}
 
 /// The largest deviation of T from the baseline in one direction.
 struct Phase {
@@ -53,10 +63,12 @@ struct LeadTWave {
   int t_onset = kNoPosition;
   int t_end = kNoPosition;
 
-  int BaselineAt(int position) const;
+  SlopingLine Baseline() const { return {baseline_point, signal[baseline_point], baseline_slope / RateFactor}; }
   /// Distance from the baseline of the mean of 3 and of 5 samples around the position.
-  int Deviation3(int position) const;
-  int Deviation5(int position) const;
+  int Deviation3(int position) const { return MeanOfOdd<3>(SumOf3(position)) - Baseline().At(position); }
+  int Deviation5(int position) const {
+    return MeanOfOdd<5>(signal[position - 2] + SumOf3(position) + signal[position + 2]) - Baseline().At(position);
+  }
   int SumOf3(int position) const { return signal[position - 1] + signal[position] + signal[position + 1]; }
 
   bool HasPhase() const { return positive.Exists() || negative.Exists(); }

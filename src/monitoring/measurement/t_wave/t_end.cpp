@@ -1,5 +1,6 @@
 // The end of T in one lead: where the wave bends most sharply back onto the baseline.
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
@@ -36,6 +37,8 @@ class Angles {
     const double before = ArcTangentOf48ths((t_.SumOf3(x) - t_.SumOf3(x - reach_)) * 2 * weight_);
     return static_cast<float>((after - before) * kDegreesPerRadian);
   }
+  /// Has the sign of Bend, and takes no angles.
+  int Turn(int x) const { return t_.SumOf3(x + reach_) + t_.SumOf3(x - reach_) - 2 * t_.SumOf3(x); }
   float Rise(int x) const {
     const double angle = ArcTangentOf48ths((t_.SumOf3(x + reach_) - t_.SumOf3(x - reach_)) * weight_);
     return static_cast<float>(angle * kDegreesPerRadian);
@@ -59,15 +62,21 @@ struct Corner {
 class FlankWalk {
  public:
   FlankWalk(const LeadTWave& t, const Phase& phase)
-      : t_(t), sign_(phase.sign), size_(phase.Size()), start_(phase.position + 2) {}
+      : t_(t),
+        angles_(Angles::Over20Ms(t)),
+        sign_(phase.sign),
+        size_(phase.Size()),
+        start_(phase.position + 2),
+        top_(t.signal[start_]) {}
 
   Corner FindEnd() {
-    const Angles angles = Angles::Over20Ms(t_);
+    const int least_return = Share(0.3);
     for (int x = start_; x < t_.window_end; ++x) {
-      const float bend = angles.Bend(x) * static_cast<float>(sign_);
-      if (bend > 0 && ReturnAt(x) > 0.3 * size_) {
-        Consider(x, bend);
-      } else if (bend < 0 && HasEnd() && WasShoulder()) {
+      // The first end lies well down the flank, and each later one further down than the one before.
+      const int return_to_exceed = HasEnd() ? so_far_ : least_return;
+      if (ReturnAt(x) > return_to_exceed && LevelsOffAt(x)) {
+        Consider(x);
+      } else if (HasEnd() && may_be_shoulder_ && SteepensAt(x)) {
         end_ = {};
       }
       if (HasEnd() && HasSettled(x)) break;
@@ -77,35 +86,37 @@ class FlankWalk {
 
  private:
   bool HasEnd() const { return IsPosition(end_.position); }
-  int ReturnAt(int x) const { return sign_ * (t_.signal[start_] - t_.signal[x]); }
+  bool LevelsOffAt(int x) const { return sign_ * angles_.Turn(x) > 0; }
+  bool SteepensAt(int x) const { return sign_ * angles_.Turn(x) < 0; }
+  int ReturnAt(int x) const { return sign_ * (top_ - t_.signal[x]); }
   /// How much further the signal has come back at x than at the present end.
-  int Gain(int x) const { return ReturnAt(x) - ReturnAt(end_.position); }
+  int Gain(int x) const { return ReturnAt(x) - so_far_; }
+  /// A return is above a share of the wave when it is above this whole number.
+  int Share(double share) const { return static_cast<int>(share * size_); }
 
   /// Tells whether the flank goes on behind the present end.
   bool Continues(int x, float bend) const {
-    const float rate = static_cast<float>(-sign_) * t_.signal.Slope(end_.position, x);
-    const int so_far = ReturnAt(end_.position);
-    return (rate > 0.35 && ReturnAt(x) > 1.1 * so_far) || ReturnAt(x) > 1.4 * so_far || rate > 2.0 ||
-           (bend > end_.bend && rate > 1.3);
+    if (ReturnAt(x) > 1.4 * so_far_) return true;
+    const float rate = SlopePer5Ms(Gain(x), x - end_.position);
+    return (rate > 0.35 && ReturnAt(x) > 1.1 * so_far_) || rate > 2.0 || (bend > end_.bend && rate > 1.3);
   }
 
-  void Consider(int x, float bend) {
-    if (!HasEnd()) {
-      end_ = {x, bend};
-      return;
-    }
-    if (!Continues(x, bend) || bend < 0.75 * end_.bend) return;
-    if (Gain(x) < 5) {
-      end_ = {x, std::fmax(bend, end_.bend)};  // still the same corner
-    } else if (ReturnAt(x) > 1.25 * ReturnAt(end_.position)) {
-      end_ = {x, bend};
-    }
+  /// Makes x the end when it is the first bend; or when the flank goes on to a bend that is nearly as sharp, and is
+  /// still the same corner or lies much further down.
+  void Consider(int x) {
+    const bool same_corner = HasEnd() && Gain(x) < 5;
+    if (HasEnd() && !same_corner && ReturnAt(x) <= 1.25 * so_far_) return;
+    const float bend = angles_.Bend(x) * static_cast<float>(sign_);
+    if (HasEnd() && (bend < 0.75 * end_.bend || !Continues(x, bend))) return;
+
+    end_ = {x, same_corner ? std::max(bend, end_.bend) : bend};
+    so_far_ = ReturnAt(x);
+    may_be_shoulder_ = IsEarlyAndHalfway();
   }
 
   /// An early bend halfway down is only a shoulder when the flank gets steeper again.
-  bool WasShoulder() const {
-    const int so_far = ReturnAt(end_.position);
-    const bool halfway = so_far < 0.6 * size_ || (so_far < 0.7 * size_ && std::abs(t_.baseline_slope) < 0.1);
+  bool IsEarlyAndHalfway() const {
+    const bool halfway = so_far_ < 0.6 * size_ || (so_far_ < 0.7 * size_ && std::abs(t_.baseline_slope) < 0.1);
     return end_.position - t_.onset < MonitorExpectedQt && halfway;
   }
 
@@ -113,20 +124,25 @@ class FlankWalk {
   /// over, the shorter that stretch may be.
   bool HasSettled(int x) const {
     const int distance = x + 1 - end_.position;
+    if (distance <= Dur30) return false;
     const int gain = Gain(x + 1);
-    const int at_end = ReturnAt(end_.position);
     const int here = ReturnAt(x);
     const bool drifts = std::abs(t_.baseline_slope) > 0.1;
-    return (distance > Dur50 && gain < 15 && (at_end > 0.8 * size_ || here > 0.85 * size_)) ||
-           (distance > Dur60 && gain < 7 && drifts && (at_end > 0.65 * size_ || here > 0.75 * size_)) ||
-           (distance > Dur30 && gain < 10 && here > 0.9 * size_);
+    return (gain < 10 && here > Share(0.9)) ||
+           (distance > Dur50 && gain < 15 && (so_far_ > Share(0.8) || here > Share(0.85))) ||
+           (distance > Dur60 && gain < 7 && drifts && (so_far_ > Share(0.65) || here > Share(0.75)));
   }
 
   const LeadTWave& t_;
+  const Angles angles_;
   const int sign_;
   const int size_;
   const int start_;
+  const int top_;
   Corner end_;
+  /// Of the present end: its return, and IsEarlyAndHalfway.
+  int so_far_ = 0;
+  bool may_be_shoulder_ = false;
 };
 
 // ---- An inverted T that runs out into a low, late hump

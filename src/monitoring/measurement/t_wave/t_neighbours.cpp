@@ -99,18 +99,28 @@ void FindTOnset(LeadTWave& t) {
   // Back from the peak, to the last place that is bent towards the wave and lies further down its flank than the one
   // before: clearly so, or a little and with a stronger bend.
   const int earliest = EarliestTOnset(t);
+  const int reach = Dur20;
+  const int first = earliest - reach;
+  const SignalStretch samples = t.signal.Stretch(first, phase.position - 2 + reach);
+  const int sign = phase.sign;
+  const int peak = sign * t.signal[phase.position];
+  // Heights count in the direction of the wave.
   int best_curvature = 0;
-  int level = phase.sign * 32'000;
-  for (int x = phase.position - 2; x >= earliest; --x) {
-    const int curvature = phase.sign * t.signal.Curvature(x);
-    const int further_down = phase.sign * (level - t.signal[x]);
-    if (curvature <= 0 || further_down <= 0) continue;
+  int best_height = 32'000;
+  for (int i = samples.size() - 1 - reach; i >= reach; --i) {
+    const int height = sign * samples[i];
+    const int further_down = best_height - height;
+    const int curvature = sign * (samples[i - reach] + samples[i + reach]) - 2 * height;
+    const bool clearly = further_down >= 10;
+    const int extra_curvature = curvature - (clearly ? 0 : best_curvature);
+    // Both must be above 0. Noise decides each at random, but together they seldom hold: one test is faster than two.
+    if (std::min(further_down, extra_curvature) <= 0) continue;
 
-    const int below_peak = phase.sign * (t.signal[phase.position] - t.signal[x]);
-    if (further_down >= 10 || (curvature > best_curvature && further_down > 0.1 * below_peak)) {
+    const int below_peak = peak - height;
+    if (clearly || 10 * further_down > below_peak) {
       best_curvature = curvature;
-      level = t.signal[x];
-      t.t_onset = x;
+      best_height = height;
+      t.t_onset = first + i;
     }
   }
 }

@@ -1,12 +1,15 @@
 // Where the T wave of a lead is searched, against which baseline, and its phases there.
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstdint>
 #include <cstdlib>
 
 #include "base/rounding.h"
 #include "monitoring/forms/form_table.h"
 #include "monitoring/measurement/complex_measurement.h"
+#include "monitoring/measurement/first_smallest.h"
 #include "monitoring/measurement/t_wave/lead_t_wave.h"
 #include "monitoring/p_waves/p_reference.h"
 #include "recording/recorder_constants.h"
@@ -56,22 +59,26 @@ void LeaveRaisedOnset(LeadTWave& t) {
   }
 }
 
+/// The size of a slope as a whole number: floats without a sign have the order of their bits.
+std::uint32_t Steepness(float slope) { return std::bit_cast<std::uint32_t>(std::abs(slope)); }
+
 /// The window ends near the expected end of T, where the baseline to it is flattest.
 void EndAtFlattestBaseline(LeadTWave& t, int expected_end) {
-  int flattest = kNoPosition;
-  float least_slope = 1000;
-  for (int x = std::max(expected_end - Dur75, t.baseline_point + 1); x < expected_end + Dur100; ++x) {
-    t.baseline_slope = t.signal.Slope(t.baseline_point, x);
-    if (std::abs(t.baseline_slope) < std::abs(least_slope)) {
-      least_slope = t.baseline_slope;
-      flattest = x;
-    }
+  const int first = std::max(expected_end - Dur75, t.baseline_point + 1);
+  const int last = expected_end + Dur100 - 1;
+  const SignalStretch ends = t.signal.Stretch(first, last);
+  const int level = t.signal[t.baseline_point];
+  FirstSmallest least_slope(Steepness(1000));
+  for (int i = 0; i < ends.size(); ++i) {
+    least_slope.Offer(Steepness(SlopePer5Ms(ends[i] - level, first + i - t.baseline_point)), i);
   }
+  const int flattest = least_slope.Index() < 0 ? kNoPosition : first + least_slope.Index();
 
   t.window_end = IsPosition(flattest) ? flattest : expected_end;
   t.nominal_window_end = t.window_end;
+  // Where all baselines are too steep, the one that was tried last stays.
+  if (first <= last) t.baseline_slope = t.signal.Slope(t.baseline_point, IsPosition(flattest) ? flattest : last);
   if (!IsPosition(flattest)) return;
-  t.baseline_slope = least_slope;
   LeadTEndEstimate[t.lead] = flattest + WindowOffset;
   LeaveRaisedOnset(t);
 }
@@ -171,17 +178,24 @@ WindowOutcome PlaceWindow(LeadTWave& t, int& qt_allowance) {
 void FindPhases(LeadTWave& t) {
   constexpr int kOutOfScale = 30'000;
   // A deviation counts only while the signal still moves away from the baseline: the fading end of the QRS doesn't.
-  int previous = RoundHalfEven(t.SumOf3(t.window_start - 1) * (1.0 / 3) - t.BaselineAt(t.window_start));
-  for (int x = t.window_start + 2; x < t.window_end - 1; x += 2) {
-    const int deviation = t.Deviation5(x);
-    Phase& phase = deviation > 0 ? t.positive : t.negative;
-    const int size = std::abs(deviation);
-    if (size < kOutOfScale && size > phase.Size() && size > phase.sign * previous) {
-      phase.amplitude = deviation;
-      phase.position = x;
+  int previous = MeanOfOdd<3>(t.SumOf3(t.window_start - 1)) - t.Baseline().At(t.window_start);
+  const SignalStretch samples = t.signal.Stretch(t.window_start, t.window_end);
+  const LineStretch baseline(t.Baseline(), t.window_start, t.window_end);
+  Phase positive = t.positive;  // copies stay in registers
+  Phase negative = t.negative;
+  for (int i = 2; i < samples.size() - 2; i += 2) {
+    const int sum = samples[i - 2] + samples[i - 1] + samples[i] + samples[i + 1] + samples[i + 2];
+    const int deviation = MeanOfOdd<5>(sum) - baseline[i];  // Deviation5 at window_start + i
+    if (deviation > std::max(positive.amplitude, previous) && deviation < kOutOfScale) {
+      positive = {kUpwards, deviation, t.window_start + i};
+    }
+    if (deviation < std::min(negative.amplitude, previous) && deviation > -kOutOfScale) {
+      negative = {kDownwards, deviation, t.window_start + i};
     }
     previous = deviation;
   }
+  t.positive = positive;
+  t.negative = negative;
   if (t.HasPhase() && !Returns(t, t.LastPhase())) t.LastPhase().Remove();
 }
 

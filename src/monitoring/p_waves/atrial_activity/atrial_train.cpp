@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <optional>
+
 #include "base/rounding.h"
 #include "monitoring/p_waves/atrial_activity/lead_activity.h"
 #include "monitoring/p_waves/p_reference.h"
@@ -10,37 +13,41 @@ namespace {
 struct WavePair {
   int later;
   int earlier;
+  /// The summed size of the other waves of their polarity between the earlier one and the QRS.
+  int rivals;
 };
 
-/// The summed size of the other waves of their polarity between the earlier one and the QRS.
-int SizeOfRivals(const ListedWaves& waves, WavePair pair) {
-  int sum = 0;
-  for (int wave = 1; wave < pair.earlier; ++wave) {
-    if (wave != pair.later && waves.Polarity(wave) == waves.Polarity(pair.later)) sum += waves.Size(wave);
-  }
-  return sum;
-}
+/// The nearest earlier wave that makes a pair with this one. `rivals` are those between this one and the QRS.
+std::optional<WavePair> FindPartner(const ListedWaves& waves, int later, int rivals) {
+  const int size = waves.Size(later);
+  const int largest_partner = std::max(2 * size, 24);
+  const auto outweighs_rivals = [&](int partner_size) { return 1.65 * rivals < size + partner_size; };
 
-bool ArePartners(const ListedWaves& waves, WavePair pair) {
-  const int size = waves.Size(pair.later);
-  const int partner_size = waves.Size(pair.earlier);
-  const bool like_size =
-      partner_size > 2 && 2 * partner_size >= size && (partner_size <= 2 * size || partner_size < 25);
-  return waves.Polarity(pair.earlier) == waves.Polarity(pair.later) && like_size &&
-         waves.Peak(pair.later) - waves.Peak(pair.earlier) > Dur120 &&
-         1.65 * SizeOfRivals(waves, pair) < size + partner_size;
+  // The rivals only grow, and among ripples they soon are too much for any partner.
+  for (int earlier = later + 1; earlier <= waves.Count() && outweighs_rivals(largest_partner); ++earlier) {
+    const int distance = waves.Peak(later) - waves.Peak(earlier);
+    if (distance >= Dur300) break;
+    if (waves.Polarity(earlier) != waves.Polarity(later)) continue;
+    const int partner_size = waves.Size(earlier);
+    const bool like_size = partner_size > 2 && 2 * partner_size >= size && partner_size <= largest_partner;
+    if (distance > Dur120 && outweighs_rivals(partner_size) && like_size) return WavePair{later, earlier, rivals};
+    rivals += partner_size;
+  }
+  return std::nullopt;
 }
 
 /// The pair nearest to the QRS.
 std::optional<WavePair> FindPair(const ListedWaves& waves, int p_amplitude) {
+  // By polarity, the summed size of the waves between `later` and the QRS.
+  Table<int, kDownwards, kUpwards> passed_sizes{};
   for (int later = 1; later < waves.Count(); ++later) {
     const int size = waves.Size(later);
+    int& rivals = passed_sizes[waves.Polarity(later)];
     const bool has_size_of_p = size > 2 && 2 * size > p_amplitude && (size < 2 * p_amplitude || size < 25);
-    if (!has_size_of_p) continue;
-    for (int earlier = later + 1; earlier <= waves.Count(); ++earlier) {
-      if (waves.Peak(later) - waves.Peak(earlier) >= Dur300) break;
-      if (ArePartners(waves, {later, earlier})) return WavePair{later, earlier};
+    if (has_size_of_p) {
+      if (const std::optional<WavePair> pair = FindPartner(waves, later, rivals)) return pair;
     }
+    rivals += size;
   }
   return std::nullopt;
 }
@@ -51,11 +58,11 @@ class Train {
   Train(const ListedWaves& waves, WavePair pair, int p_polarity)
       : waves_(waves),
         polarity_(waves.Polarity(pair.later)),
-        mean_(RoundHalfEven((waves.Size(pair.later) + waves.Size(pair.earlier)) * 0.5)),
+        mean_(RoundedHalf(waves.Size(pair.later) + waves.Size(pair.earlier))),
         period_(waves.Peak(pair.later) - waves.Peak(pair.earlier)) {
     kept_ = std::min(waves.Size(pair.later), mean_) + std::min(waves.Size(pair.earlier), mean_);
     const int unevenness = Unevenness(pair.later, pair.earlier);
-    foreign_ = Matters(unevenness) ? unevenness : SizeOfRivals(waves, pair);
+    foreign_ = Matters(unevenness) ? unevenness : pair.rivals;
     intervals_.Add(period_);
 
     for (int wave = pair.earlier; wave < waves.Count(); ++wave) {

@@ -11,13 +11,13 @@ namespace {
 /// than the wave alone does. And neither of them has another neighbour that it could belong to as well.
 class CompositeSearch {
  public:
-  CompositeSearch(int lead, int wave) : lead_(lead), wave_(wave), waves_(lead), test_(SingleWave(lead, wave)) {}
+  CompositeSearch(const ListedWaves& waves, TestWave& test)
+      : lead_(waves.Lead()), wave_(test.wave), waves_(waves), test_(test) {}
 
-  TestWave Run() {
+  void Run() {
     if (LaterSideIsOpen()) JoinLaterWave();
     const bool has_only_a_stub = test_.merge == MergeCode::kLaterPhase && test_.end - waves_.End(wave_) < Dur25;
     if ((test_.merge == MergeCode::kAlone || has_only_a_stub) && EarlierSideIsOpen()) JoinEarlierWave();
-    return test_;
   }
 
  private:
@@ -132,12 +132,12 @@ class CompositeSearch {
 
   const int lead_;
   const int wave_;
-  const ListedWaves waves_;
-  TestWave test_;
+  const ListedWaves& waves_;
+  TestWave& test_;
 };
 
 }  // namespace
 
-TestWave FormComposite(int lead, int wave) { return CompositeSearch(lead, wave).Run(); }
+void FormComposite(const ListedWaves& waves, TestWave& test) { CompositeSearch(waves, test).Run(); }
 
 }  // namespace ecg::atrial

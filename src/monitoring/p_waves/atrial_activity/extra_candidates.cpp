@@ -95,7 +95,7 @@ bool LeadActivity::DisplaceStrongest() {
 ExtraCandidate LeadActivity::AsCandidate() const {
   const bool upright_sinus_p = CurrentPType == kSinusP && p_wave_.polarity > 0 && p_wave_.MainAmplitude > 3;
   return {.Amplitude = test_.amplitude,
-          .Steepness = test_.steepness,
+          .Steepness = SteepnessOf(waves_, test_),
           .SmallerSide = test_.smaller_side,
           .Start = test_.start,
           .End = test_.end,

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <optional>
 #include <utility>
 
 #include "base/value_sum.h"
@@ -66,7 +65,7 @@ class LeadActivity {
   void StoreNoise() const;
 
   // wave_loop.cpp
-  std::optional<TestWave> SelectTestWave(int wave) const;
+  bool IsWorthTesting(int wave) const;
   bool IsOppositeWaveOfInterest(int wave) const;
   void Examine();
   void CountAsNoise() const;

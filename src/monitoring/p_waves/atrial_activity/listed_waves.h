@@ -11,8 +11,9 @@ namespace ecg::atrial {
 /// The waves of one lead by their numbers, and its signal. A higher number is an earlier wave.
 class ListedWaves {
  public:
-  explicit ListedWaves(int lead) : lead_(lead), signal_(lead) {}
+  explicit ListedWaves(int lead) : lead_(lead), list_(LeadWaveLists[lead]), signal_(lead) {}
 
+  int Lead() const { return lead_; }
   /// Number of the earliest wave of the segment.
   int Count() const { return SegmentWaveCount[lead_]; }
   bool InSegment(int wave) const { return wave >= 1 && wave <= Count(); }
@@ -32,9 +33,10 @@ class ListedWaves {
   int Swing(int from, int to) const { return std::abs(signal_[to] - signal_[from]); }
 
  private:
-  const LeadWave& At(int wave) const { return LeadWaveLists[lead_][wave]; }
+  const LeadWave& At(int wave) const { return list_[wave]; }
 
   int lead_;
+  const Table<LeadWave, 1, kMaxLeadWaves>& list_;
   WindowLead signal_;
 };
 

@@ -1,7 +1,6 @@
 #include "monitoring/p_waves/atrial_activity/test_wave.h"
 
 #include "base/rounding.h"
-#include "monitoring/p_waves/atrial_activity/listed_waves.h"
 #include "monitoring/window_samples.h"
 #include "recording/recorder_constants.h"
 
@@ -14,37 +13,35 @@ void MeasureShape(const ListedWaves& waves, TestWave& test) {
 }
 
 /// Of two phases the one with the higher outer flank is left, of two humps the later one.
-TestWave TakeApart(int lead, const TestWave& composite) {
-  const ListedWaves waves(lead);
+TestWave TakeApart(const ListedWaves& waves, const TestWave& composite) {
   const bool earlier_is_higher =
       IsPosition(composite.second_peak) &&
       waves.Swing(composite.peak, composite.end) < waves.Swing(composite.start, composite.second_peak);
-  TestWave test = SingleWave(lead, earlier_is_higher ? composite.wave + 1 : composite.wave);
+  TestWave test = SingleWave(waves, earlier_is_higher ? composite.wave + 1 : composite.wave);
   test.second_peak = composite.second_peak;
   MeasureShape(waves, test);
   return test;
 }
 
 /// Next to an opposite phase of the P wave, or on the T wave, one flank is not the wave's own.
-bool HasBorrowedFlank(int lead, const TestWave& test, const Yardstick& p_wave) {
+bool HasBorrowedFlank(const ListedWaves& waves, const TestWave& test, const Yardstick& p_wave) {
   const auto touches_opposite = [&](int part) {
-    return part > 0 && std::abs(test.wave - part) == 1 && ListedWaves(lead).Polarity(part) != p_wave.polarity;
+    return part > 0 && std::abs(test.wave - part) == 1 && waves.Polarity(part) != p_wave.polarity;
   };
-  return touches_opposite(MainWaveFirst[lead]) || touches_opposite(MainWaveLast[lead]) ||
+  return touches_opposite(MainWaveFirst[waves.Lead()]) || touches_opposite(MainWaveLast[waves.Lead()]) ||
          test.start < SegmentOrigin - Dur20;
 }
 
-int AmplitudeOf(int lead, const TestWave& test, const Yardstick& p_wave) {
-  const ListedWaves waves(lead);
+int AmplitudeOf(const ListedWaves& waves, const TestWave& test, const Yardstick& p_wave) {
   if (IsPosition(test.second_peak)) {
     if (test.merge == MergeCode::kEarlierPhase) {
       return waves.Swing(test.start, test.second_peak) + waves.Swing(test.peak, test.end);
     }
     const int outer_flanks = waves.Swing(test.start, test.peak) + waves.Swing(test.second_peak, test.end);
-    return test.merge == MergeCode::kLaterPhase ? outer_flanks : RoundHalfEven(0.5 * outer_flanks);
+    return test.merge == MergeCode::kLaterPhase ? outer_flanks : RoundedHalf(outer_flanks);
   }
-  if (HasBorrowedFlank(lead, test, p_wave)) return test.smaller_side;
-  return RoundHalfEven(0.5 * std::abs(2 * waves.Level(test.peak) - waves.Level(test.start) - waves.Level(test.end)));
+  if (HasBorrowedFlank(waves, test, p_wave)) return test.smaller_side;
+  return RoundedHalf(std::abs(2 * waves.Level(test.peak) - waves.Level(test.start) - waves.Level(test.end)));
 }
 
 /// A wave of the size of a P wave where the atrial rhythm lets expect one.
@@ -64,6 +61,17 @@ int GenerousAmplitude(const ListedWaves& waves, const TestWave& test) {
   return test.amplitude;
 }
 
+}  // namespace
+
+void MeasureTestWave(const ListedWaves& waves, TestWave& test, const Yardstick& p_wave) {
+  MeasureShape(waves, test);
+  if (test.EarlierWaves() > 0 && test.smaller_side < test.chord) test = TakeApart(waves, test);
+
+  test.amplitude = AmplitudeOf(waves, test, p_wave);
+  if (IsExpectedAtrialWave(waves, test, p_wave)) test.amplitude = GenerousAmplitude(waves, test);
+  test.slope = SlopePer5Ms(test.amplitude, test.Duration());
+}
+
 /// Each change is tried one sample longer at both ends, too, and the smallest counts: a single stray sample is no
 /// steep flank.
 int SteepnessOf(const ListedWaves& waves, const TestWave& test) {
@@ -74,25 +82,6 @@ int SteepnessOf(const ListedWaves& waves, const TestWave& test) {
     steepness = std::max(steepness, std::min(waves.Swing(from, to), waves.Swing(from - 1, to)));
   }
   return steepness;
-}
-
-}  // namespace
-
-TestWave SingleWave(int lead, int wave) {
-  const ListedWaves waves(lead);
-  return {.wave = wave, .start = waves.Onset(wave), .peak = waves.Peak(wave), .end = waves.End(wave)};
-}
-
-TestWave MeasureTestWave(int lead, TestWave test, const Yardstick& p_wave) {
-  const ListedWaves waves(lead);
-  MeasureShape(waves, test);
-  if (test.EarlierWaves() > 0 && test.smaller_side < test.chord) test = TakeApart(lead, test);
-
-  test.amplitude = AmplitudeOf(lead, test, p_wave);
-  if (IsExpectedAtrialWave(waves, test, p_wave)) test.amplitude = GenerousAmplitude(waves, test);
-  test.slope = SlopePer5Ms(test.amplitude, test.Duration());
-  test.steepness = SteepnessOf(waves, test);
-  return test;
 }
 
 }  // namespace ecg::atrial

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "monitoring/p_waves/atrial_activity/listed_waves.h"
 #include "monitoring/qrs_descriptor.h"
 
 namespace ecg::atrial {
@@ -34,8 +35,6 @@ struct TestWave {
   int chord = 0;
   /// Amplitude by duration, per 5 ms.
   float slope = 0;
-  /// Largest change within 20 ms.
-  int steepness = 0;
 
   int Duration() const { return end - start; }
   /// How many numbers further on in the list it begins.
@@ -46,13 +45,18 @@ struct TestWave {
 };
 
 /// A wave as it is listed, not measured yet.
-TestWave SingleWave(int lead, int wave);
+inline TestWave SingleWave(const ListedWaves& waves, int wave) {
+  return {.wave = wave, .start = waves.Onset(wave), .peak = waves.Peak(wave), .end = waves.End(wave)};
+}
 
-/// An atrial wave can be notched or have two phases, and is then listed in pieces. Joins a wave of the P wave's
+/// An atrial wave can be notched or have two phases, and is then listed in pieces. Joins a single wave of the P wave's
 /// polarity with the piece that belongs to it, if there is one.
-TestWave FormComposite(int lead, int wave);
+void FormComposite(const ListedWaves& waves, TestWave& test);
 
 /// Fills in the measures. A composite that turns out to be a step falls apart, and may leave the earlier of its waves.
-TestWave MeasureTestWave(int lead, TestWave test, const Yardstick& p_wave);
+void MeasureTestWave(const ListedWaves& waves, TestWave& test, const Yardstick& p_wave);
+
+/// Largest change within 20 ms. Few waves get as far as the rules that ask for it.
+int SteepnessOf(const ListedWaves& waves, const TestWave& test);
 
 }  // namespace ecg::atrial

@@ -10,21 +10,21 @@ namespace ecg::atrial {
 
 void LeadActivity::ExamineWaves() {
   for (int wave = 1; wave <= waves_.Count();) {
-    if (const std::optional<TestWave> selected = SelectTestWave(wave)) {
-      test_ = MeasureTestWave(lead_, *selected, p_wave_);
-      Examine();
-      wave = NextWave();
-    } else {
+    if (!IsWorthTesting(wave)) {
       ++wave;
+      continue;
     }
+    test_ = SingleWave(waves_, wave);
+    if (waves_.Polarity(wave) == p_wave_.polarity) FormComposite(waves_, test_);
+    MeasureTestWave(waves_, test_, p_wave_);
+    Examine();
+    wave = NextWave();
   }
 }
 
-std::optional<TestWave> LeadActivity::SelectTestWave(int wave) const {
-  if (wave == MainWaveFirst[lead_] || wave == MainWaveLast[lead_]) return std::nullopt;
-  if (waves_.Polarity(wave) == p_wave_.polarity) return FormComposite(lead_, wave);
-  if (IsOppositeWaveOfInterest(wave)) return SingleWave(lead_, wave);
-  return std::nullopt;
+bool LeadActivity::IsWorthTesting(int wave) const {
+  if (wave == MainWaveFirst[lead_] || wave == MainWaveLast[lead_]) return false;
+  return waves_.Polarity(wave) == p_wave_.polarity || IsOppositeWaveOfInterest(wave);
 }
 
 /// Most waves of the other polarity are just the hollows between the waves that count. One is a wave of its own when it

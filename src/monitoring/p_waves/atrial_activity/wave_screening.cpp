@@ -231,7 +231,7 @@ bool LeadActivity::IsUWave() const {
   const bool size_of_u = amplitude <= 2 * u_amplitude && IsSmallBesideT();
   if (waves_.Polarity(test_.wave) <= 0 || !place_of_u || !size_of_u) return false;
 
-  const bool gentle = test_.steepness < 5 || (test_.slope < 0.7 * p_wave_.slope && test_.slope < 0.45);
+  const bool gentle = SteepnessOf(waves_, test_) < 5 || (test_.slope < 0.7 * p_wave_.slope && test_.slope < 0.45);
   const bool lopsided = test_.chord >= 2 * test_.smaller_side && amplitude <= u_amplitude;
   return 1.5 * amplitude < p_wave_.MainAmplitude || gentle || lopsided;
 }

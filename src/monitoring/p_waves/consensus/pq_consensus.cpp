@@ -63,7 +63,7 @@ bool HasSayOnPQ(int lead) { return LeadPValid[lead] > 0 && LeadPUsable[lead] > 0
 bool HasDefiniteOnset(int lead) {
   const int duration = LeadPDuration[lead];
   if (LeadPAmplitude[lead] <= 1 || LeadPAmplitude[lead] <= MeanWaveAmplitude[lead] || duration <= 0) return false;
-  return ExcessPer5Ms(lead) > 0.35 || duration < Dur175;
+  return duration < Dur175 || ExcessPer5Ms(lead) > 0.35;
 }
 
 bool IsUsuallyNotched(int lead) { return CurrentPReference().RefNotchVotes[lead] >= 5; }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <span>
 
 #include "base/rounding.h"
 #include "monitoring/beat_numbers.h"
@@ -24,23 +25,36 @@ constexpr int kLongestPSegment = 62;
 /// A complex needs this many samples before it within the portion that the window looks back on.
 constexpr int kRoomBeforeComplex = 250;
 
-/// The last samples up to a QRS onset, without the slope of their baseline.
+/// The last samples up to a QRS onset, without the slope of their baseline. Only `length` of them are set.
 struct PSegment {
   int length = 0;
-  Table<int, 1, kLongestPSegment> samples{};
+  Table<int, 1, kLongestPSegment> samples;
+  /// The sizes of the samples, summed up to each one.
+  Table<int, 0, kLongestPSegment> running_size;
+
+  int SizeOf(int first, int last) const { return running_size[last] - running_size[first - 1]; }
 };
 
 /// The baseline runs from the sample before the segment to the one that lies `margin` before the QRS onset.
+/// `length` is above `margin`.
 PSegment CutSegment(int lead, int qrs_onset, int length, int margin) {
   const WindowLead signal(lead);
   const int start = qrs_onset - length;
   const int level = signal[start];
   const float slope = static_cast<float>(signal[qrs_onset - margin] - level) / static_cast<float>(length - margin);
 
-  PSegment segment{.length = length};
-  for (int i = 1; i <= length; ++i) {
-    segment.samples[i] = signal[start + i] - RoundHalfEven(static_cast<float>(level) + slope * static_cast<float>(i));
+  const SignalStretch raw = signal.Stretch(start + 1, qrs_onset);
+  PSegment segment;
+  segment.length = length;
+  const std::span<int> samples = segment.samples.Slice(1, length);
+  for (int i = 0; i < raw.size(); ++i) {
+    // Between two samples and `margin` steps beyond, the baseline is far from the limits of an int.
+    samples[i] = raw[i] - RoundFitting(static_cast<float>(level) + slope * static_cast<float>(i + 1));
   }
+
+  const std::span<int> running_size = segment.running_size.Slice(0, length);
+  running_size[0] = 0;
+  for (int i = 0; i < length; ++i) running_size[i + 1] = running_size[i] + std::abs(samples[i]);
   return segment;
 }
 
@@ -64,13 +78,11 @@ Overlay LayOver(const PSegment& own, const PSegment& earlier, int shift) {
   Overlay overlay;
   const int first = std::max(1, 1 - shift);
   const int last = std::min(own.length - 1, earlier.length - shift);
+  if (last < first) return overlay;
   const auto samples = own.samples.Slice(first, last);
   const auto others = earlier.samples.Slice(first + shift, last + shift);
-  int sizes = 0;
-  for (std::size_t i = 0; i < samples.size(); ++i) {
-    overlay.difference += std::abs(samples[i] - others[i]);
-    sizes += std::abs(samples[i]) + std::abs(others[i]);
-  }
+  for (std::size_t i = 0; i < samples.size(); ++i) overlay.difference += std::abs(samples[i] - others[i]);
+  const int sizes = own.SizeOf(first, last) + earlier.SizeOf(first + shift, last + shift);
   // Two samples on one side of the baseline share the smaller one, and on opposite sides nothing: half of what their
   // sizes have more than their difference.
   overlay.common = (sizes - overlay.difference) / 2;

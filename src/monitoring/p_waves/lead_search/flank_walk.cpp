@@ -1,92 +1,100 @@
 #include "monitoring/p_waves/lead_search/flank_walk.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "recording/recorder_constants.h"
 
 namespace ecg::atrial::lead_search {
 namespace {
 
-/// Sees every wave upright, so that a flank always leads down.
+/// Sees every wave upright, so that a flank always leads down. Places are distances from the start of the walk.
+template <int polarity>
 class FlankWalker {
  public:
-  FlankWalker(WindowLead signal, const FlankWalk& walk, int polarity)
-      : signal_(signal), walk_(walk), polarity_(polarity) {}
+  FlankWalker(WindowLead signal, const FlankWalk& walk) : signal_(signal), walk_(walk) { TakeFoot(0, Height(0)); }
 
-  int Foot() const { return foot_; }
-
-  /// Tells whether the flank may still go on at the present position.
-  bool IsOnFlank() const {
-    if (RoomLeft() < 0) return false;
-    if (idle_ <= 2 || Walked() < walk_.span) return true;
-    if (Height(position_) < level_) return false;
-    return idle_ <= Dur20 || (idle_ <= Dur30 && Height(position_ + 2 * walk_.step) < lowest_ - 2);
-  }
-
-  /// Tells whether the walk has only come to a terrace, with a part of the flank still to come.
-  bool IsShortOfLevel(int peak) const {
-    if (!IsPosition(walk_.level_position)) return false;
-    const int height = Height(position_);
-    const bool has_arrived =
-        height - level_ <= 5 && (lowest_ - level_ < 4 || !IsPosition(peak) || Height(peak) - height > 3);
-    return !has_arrived && Walked() <= Dur60 && RoomLeft() >= -2;
-  }
-
-  /// Takes the present position for the foot if the flank leads there, and moves on.
-  void Step() {
-    const int height = Height(position_);
-    if (ContinuesFlank(lowest_ - height)) {
-      foot_ = position_;
-      lowest_ = height;
-      steepest_ = std::max(steepest_, DescentTo(position_));
-      idle_ = 0;
-    } else {
-      ++idle_;
-    }
-    position_ += walk_.step;
+  int FindFoot(int peak) {
+    // Within its span only the bound stops the walk.
+    const int sure_steps = std::min(walk_.span - 1, room_);
+    int place = 1;
+    for (; place <= sure_steps; ++place) Visit(place);
+    for (; IsOnFlank(place) || (polarity > 0 && IsShortOfLevel(place, peak)); ++place) Visit(place);
+    return walk_.start + walk_.step * foot_;
   }
 
  private:
   static constexpr int kBelowAnySample = -32'000;
+  /// Samples within which a descent of two units has to come. On the flat flank of a negative wave it is never too
+  /// late.
+  static constexpr int kTimeForTwo = 4;
+  static constexpr int kFlatTimeForTwo = polarity > 0 ? 8 : INT_MAX / 2;
 
-  int Height(int position) const { return polarity_ * signal_[position]; }
-  int DescentTo(int position) const { return Height(position - 2 * walk_.step) - Height(position); }
-  int Walked() const { return walk_.step * (position_ - walk_.start); }
-  int RoomLeft() const { return walk_.step * (walk_.bound - position_); }
+  int HeightAt(int position) const { return polarity * signal_[position]; }
+  int Height(int place) const { return HeightAt(walk_.start + walk_.step * place); }
+  int Level() const { return IsPosition(walk_.level_position) ? HeightAt(walk_.level_position) : kBelowAnySample; }
+
+  /// Tells whether the flank may still go on at a place beyond the span or the bound.
+  bool IsOnFlank(int place) const {
+    if (place > room_) return false;
+    // The samples since the foot that led nowhere.
+    const int idle = place - foot_ - 1;
+    if (idle <= 2) return true;
+    if (Height(place) < Level()) return false;
+    return idle <= Dur20 || (idle <= Dur30 && Height(place + 2) < lowest_ - 2);
+  }
+
+  /// Tells whether the walk has only come to a terrace, with a part of the flank still to come.
+  bool IsShortOfLevel(int place, int peak) const {
+    if (!IsPosition(walk_.level_position) || place > std::min<int>(Dur60, room_ + 2)) return false;
+    const int level = Level();
+    const int height = Height(place);
+    const bool has_arrived =
+        height - level <= 5 && (lowest_ - level < 4 || !IsPosition(peak) || HeightAt(peak) - height > 3);
+    return !has_arrived;
+  }
+
+  /// Takes a place for the foot if the flank leads there.
+  void Visit(int place) {
+    const int height = Height(place);
+    // The further from the foot, the more the signal has to descend: one unit, two or three.
+    const int least_descent = 1 + (place > last_for_one_) + (place > last_for_two_);
+    if (lowest_ - height >= least_descent) TakeFoot(place, height);
+  }
 
   /// A small descent has to come soon, or it is the drift of the baseline. A flat flank is given more time.
-  bool ContinuesFlank(int descent) const {
-    if (descent == 1) return idle_ < 2 || (idle_ == 2 && steepest_ < 3) || (idle_ == 3 && steepest_ < 2);
-    if (descent == 2) return idle_ < 4 || (steepest_ < 2 && (idle_ < 8 || polarity_ < 0));
-    return descent > 2;
+  void TakeFoot(int place, int height) {
+    foot_ = place;
+    lowest_ = height;
+    steepest_ = std::max(steepest_, Height(place - 2) - height);
+    const bool is_gentle = steepest_ < 3;
+    const bool is_flat = steepest_ < 2;
+    last_for_one_ = place + 2 + is_gentle + is_flat;
+    last_for_two_ = place + kTimeForTwo + is_flat * (kFlatTimeForTwo - kTimeForTwo);
   }
 
   const WindowLead signal_;
-  const FlankWalk walk_;
-  const int polarity_;
-  const int level_ = IsPosition(walk_.level_position) ? Height(walk_.level_position) : kBelowAnySample;
+  const FlankWalk& walk_;
+  /// The place of the bound.
+  const int room_ = walk_.step * (walk_.bound - walk_.start);
 
-  int position_ = walk_.start + walk_.step;
-  int foot_ = walk_.start;
-  int lowest_ = Height(foot_);
+  int foot_ = 0;
+  int lowest_ = 0;
   /// Largest descent within two samples so far.
-  int steepest_ = DescentTo(foot_);
-  /// Number of samples since the foot that led nowhere.
-  int idle_ = 0;
+  int steepest_ = 0;
+  /// The last places at which a descent of one unit, and one of two, continues the flank.
+  int last_for_one_ = 0;
+  int last_for_two_ = 0;
 };
 
 }  // namespace
 
 int FollowRisingWave(WindowLead signal, const FlankWalk& walk, int peak) {
-  FlankWalker walker(signal, walk, 1);
-  while (walker.IsOnFlank() || walker.IsShortOfLevel(peak)) walker.Step();
-  return walker.Foot();
+  return FlankWalker<kUpwards>(signal, walk).FindFoot(peak);
 }
 
 int FollowFallingWave(WindowLead signal, const FlankWalk& walk) {
-  FlankWalker walker(signal, walk, -1);
-  while (walker.IsOnFlank()) walker.Step();
-  return walker.Foot();
+  return FlankWalker<kDownwards>(signal, walk).FindFoot(kNoPosition);
 }
 
 }  // namespace ecg::atrial::lead_search

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <concepts>
+
 #include "base/table.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/p_waves/lead_waves.h"
@@ -47,6 +49,9 @@ struct SearchedLead {
   const int previous_qrs_onset = PreviousComplex().Onset;
   const int previous_qrs_end = PreviousComplex().QrsEnd;
 };
+
+/// Like &&, for cheap clauses that noise decides: all are evaluated, so that the processor has to guess only once.
+inline bool AllOf(std::same_as<bool> auto... clauses) { return (int{clauses} + ...) == sizeof...(clauses); }
 
 inline int DurationOf(const LeadWave& wave) { return wave.WaveEnd - wave.WaveOnset; }
 

@@ -52,7 +52,7 @@ class WaveBounds : SearchedLead {
   void PlaceEnd() {
     if (number_ == 1) {
       wave_.WaveEnd = FootOfLastFlank(SegmentEnd);
-    } else if (AreOpposite(wave_, Later()) && Later().WaveOnset - peak_ <= 1) {
+    } else if (AllOf(AreOpposite(wave_, Later()), Later().WaveOnset - peak_ <= 1)) {
       wave_.WaveEnd = Later().WavePeak;
     } else {
       wave_.WaveEnd = FootOfLastFlank(Later().WavePeak);
@@ -64,7 +64,7 @@ class WaveBounds : SearchedLead {
       wave_.WaveOnset = FootOfFirstFlank(previous_qrs_end);
       return;
     }
-    if (AreOpposite(wave_, Earlier()) && peak_ - Earlier().WavePeak <= Dur60) {
+    if (AllOf(AreOpposite(wave_, Earlier()), peak_ - Earlier().WavePeak <= Dur60)) {
       wave_.WaveOnset = Earlier().WavePeak;
       return;
     }
@@ -81,21 +81,21 @@ class WaveBounds : SearchedLead {
 
   /// Such a wave is back on the baseline only at the end of the next one.
   bool IsFirstOfTwoPhases() const {
-    return number_ > 1 && AreOpposite(wave_, Later()) && Later().WavePeak - wave_.WaveEnd <= Dur15 &&
-           Later().WaveEnd - peak_ <= Dur100;
+    return number_ > 1 && AllOf(AreOpposite(wave_, Later()), Later().WavePeak - wave_.WaveEnd <= Dur15,
+                                Later().WaveEnd - peak_ <= Dur100);
   }
 
   bool ComesSteeplyFromEarlierPeak() const {
     const int earlier_peak = Earlier().WavePeak;
-    const bool is_close = AreOpposite(wave_, Earlier()) && peak_ - earlier_peak <= Dur125;
-    if (!is_close || earlier_peak >= wave_.WaveOnset) return false;
+    const bool is_close = AllOf(AreOpposite(wave_, Earlier()), peak_ - earlier_peak <= Dur125);
+    if (!AllOf(is_close, earlier_peak < wave_.WaveOnset)) return false;
     const bool is_nearer_to_end_level = Gap(wave_.WaveEnd, earlier_peak) < Gap(wave_.WaveEnd, wave_.WaveOnset);
     return std::abs(ChordSlope(earlier_peak, wave_.WaveOnset)) > 0.5 && is_nearer_to_end_level;
   }
 
   /// `base` is a position on the baseline behind the wave.
   bool BeginsHighAbove(int base) const {
-    return 2 * Above(wave_.WaveOnset, base) > Above(peak_, base) && Gap(wave_.WaveOnset, base) > 2;
+    return AllOf(2 * Above(wave_.WaveOnset, base) > Above(peak_, base), Gap(wave_.WaveOnset, base) > 2);
   }
 
   /// The walk has stopped at a notch. It goes on, unless that leads into a dip below the baseline before the wave.
@@ -177,9 +177,11 @@ class WaveBounds : SearchedLead {
     }
   }
 
+  /// By more than 7 to 4, in length and in height.
   bool Outgrows(int foot, int other_foot) const {
-    return std::abs(foot - peak_) > 1.75 * std::abs(other_foot - peak_) &&
-           Above(peak_, foot) > 1.75 * Above(peak_, other_foot);
+    const bool is_longer = 4 * std::abs(foot - peak_) > 7 * std::abs(other_foot - peak_);
+    const bool is_higher = 4 * Above(peak_, foot) > 7 * Above(peak_, other_foot);
+    return AllOf(is_longer, is_higher);
   }
 
   /// The sharpest bend from the peak towards `foot`, about as far as the other flank goes; else `foot`.

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 
 #include "base/rounding.h"
@@ -21,7 +22,7 @@ struct PairFlanks {
 
 bool IsNearlySymmetric(int flank, int other_flank) {
   const int difference = std::abs(flank - other_flank);
-  return 2 * difference < std::abs(flank) && 2 * difference < std::abs(other_flank);
+  return 2 * difference < std::min(std::abs(flank), std::abs(other_flank));
 }
 
 /// Tells whether the inner flank of a hump is only the side of a notch.
@@ -57,14 +58,14 @@ class WaveMerger : SearchedLead {
   bool MayPair(int later, int earlier) const {
     if (earlier > wave_count) return false;
     const int onset = waves[earlier].WaveOnset;
-    return waves[later].WavePolarity == waves[earlier].WavePolarity && onset > SegmentStart &&
-           waves[later].WaveEnd - onset < Dur250;
+    return onset > SegmentStart &&
+           AllOf(waves[later].WavePolarity == waves[earlier].WavePolarity, waves[later].WaveEnd - onset < Dur250);
   }
 
   bool IsRipple(int number) const {
     const LeadWave& wave = waves[number];
-    return number < wave_count && wave.WavePeak - waves[number + 1].WavePeak <= Dur20 &&
-           wave.WaveEnd - wave.WavePeak <= Dur15;
+    return number < wave_count &&
+           AllOf(wave.WavePeak - waves[number + 1].WavePeak <= Dur20, wave.WaveEnd - wave.WavePeak <= Dur15);
   }
 
   // ---- Two humps, or one notched wave?
@@ -88,16 +89,16 @@ class WaveMerger : SearchedLead {
 
   bool HasShapeOfOneWave(const LeadWave& later, const LeadWave& earlier, const PairFlanks& flanks,
                          bool are_neighbours) const {
+    // They have to be lopsided like mirror images: both inner flanks are the lower ones, or both the higher ones.
+    const std::int64_t later_tilt = flanks.later_inner - flanks.later_outer;
+    if (later_tilt * (flanks.earlier_inner - flanks.earlier_outer) <= 0) return false;
+
     const int end_level = signal[later.WaveEnd];
     const bool is_more_level_together =
         std::abs(end_level - signal[earlier.WaveOnset]) < std::abs(end_level - signal[later.WaveOnset]);
     const bool are_complete_waves = IsNearlySymmetric(flanks.later_inner, flanks.later_outer) &&
                                     IsNearlySymmetric(flanks.earlier_inner, flanks.earlier_outer);
-    if (!is_more_level_together && (!are_neighbours || are_complete_waves)) return false;
-
-    // They are lopsided like mirror images.
-    return (flanks.later_inner < flanks.later_outer && flanks.earlier_inner < flanks.earlier_outer) ||
-           (flanks.later_inner > flanks.later_outer && flanks.earlier_inner > flanks.earlier_outer);
+    return is_more_level_together || (are_neighbours && !are_complete_waves);
   }
 
   bool AreCloseEnough(const LeadWave& later, const LeadWave& earlier, const PairFlanks& flanks) const {

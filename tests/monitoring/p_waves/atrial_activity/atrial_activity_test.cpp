@@ -60,6 +60,13 @@ TEST(PYardstick, TwoPartsAreMeasuredFromPeakToPeak) {
   }
 }
 
+TestWave Composite(int lead, int wave) {
+  const ListedWaves waves(lead);
+  TestWave test = SingleWave(waves, wave);
+  FormComposite(waves, test);
+  return test;
+}
+
 TEST(CompositeWaves, PiecesAreJoined) {
   const struct {
     std::vector<Hump> waves;
@@ -76,7 +83,7 @@ TEST(CompositeWaves, PiecesAreJoined) {
   for (const auto& [waves, wave, merge, duration] : cases) {
     StartBeatAfter(400);
     ListWaves(1, waves);
-    const TestWave test = FormComposite(1, wave);
+    const TestWave test = Composite(1, wave);
     EXPECT_EQ(test.merge, merge);
     EXPECT_EQ(test.Duration(), duration);
   }
@@ -87,12 +94,14 @@ TEST(CompositeWaves, TwoPhasesAddUpAndAStepFallsApart) {
   ListWaves(1, {kP, {200, 12, -6}, {212, 12, 9}});
   PortionSignalWindow[1][LeadWaveLists[1][3].WaveEnd] = -3;
   const Yardstick p_wave{.MainAmplitude = 10};
-  EXPECT_EQ(MeasureTestWave(1, FormComposite(1, 3), p_wave).amplitude, 15);
+  TestWave phases = Composite(1, 3);
+  MeasureTestWave(ListedWaves(1), phases, p_wave);
+  EXPECT_EQ(phases.amplitude, 15);
 
   ListWaves(2, {kP, {200, 12, 8}, {212, 12, 9}});
-  const TestWave humps = FormComposite(2, 2);
-  PortionSignalWindow[2][humps.start] = 6;
-  const TestWave test = MeasureTestWave(2, humps, p_wave);
+  TestWave test = Composite(2, 2);
+  PortionSignalWindow[2][test.start] = 6;
+  MeasureTestWave(ListedWaves(2), test, p_wave);
   EXPECT_EQ(test.wave, 2);
   EXPECT_EQ(test.Duration(), 12);
   EXPECT_EQ(test.amplitude, 8);

@@ -1,11 +1,48 @@
+#include "monitoring/p_waves/lead_search/wave_scan.h"
+
 #include <gtest/gtest.h>
+
+#include <optional>
 
 #include "drawn_segment.h"
 #include "monitoring/p_waves/lead_search/flank_walk.h"
-#include "monitoring/p_waves/lead_search/preceding_wave.h"
+#include "monitoring/p_waves/lead_search/surroundings.h"
 
 namespace ecg::atrial::lead_search {
 namespace {
+
+struct FoundWave {
+  int polarity;
+  int onset;
+  int peak;
+  int end;
+
+  bool operator==(const FoundWave&) const = default;
+};
+
+std::optional<FoundWave> LatestWave(const SearchedLead& searched, int margin) {
+  ListWaves(searched, margin);
+  if (searched.wave_count == 0) return std::nullopt;
+  const LeadWave& wave = searched.waves[1];
+  return FoundWave{wave.WavePolarity, wave.WaveOnset, wave.WavePeak, wave.WaveEnd};
+}
+
+TEST(LeadWaveScan, ADropIsSeenFromThreeSamplesAwayToTheFurthestOne) {
+  const WindowLead signal = DrawSegment().signal;
+  PortionSignalWindow[kLead][150] = INT16_MAX;
+  for (int distance = 1; distance <= Surroundings::kReach; ++distance) {
+    PortionSignalWindow[kLead][150 - distance] = INT16_MIN;
+    PortionSignalWindow[kLead][150 + distance] = -1;
+    const ScannedStretch stretch(signal, 100, 198);
+    for (int furthest = 0; furthest <= Surroundings::kReach; ++furthest) {
+      const int plain = furthest < 3 ? 0 : INT16_MAX;
+      const bool is_seen = distance >= 3 && distance <= furthest;
+      EXPECT_EQ(stretch.Around(150).Drop<kBackwards>(furthest), is_seen ? 65'535 : plain);
+      EXPECT_EQ(stretch.Around(150).Drop<kForwards>(furthest), is_seen ? 32'768 : plain);
+    }
+    PortionSignalWindow[kLead][150 - distance] = PortionSignalWindow[kLead][150 + distance] = 0;
+  }
+}
 
 TEST(LeadWaveScan, FindsPeaksThatStandOutByTheMargin) {
   const struct {
@@ -28,7 +65,7 @@ TEST(LeadWaveScan, FindsPeaksThatStandOutByTheMargin) {
   for (const auto& test : cases) {
     const SearchedLead searched = DrawSegment(test.corners);
     SegmentBaselineSlope[kLead] = test.baseline_slope;
-    EXPECT_EQ(FindPrecedingWave(searched, {196, 198, test.margin}), test.wave) << test.what;
+    EXPECT_EQ(LatestWave(searched, test.margin), test.wave) << test.what;
   }
 }
 
@@ -36,7 +73,7 @@ TEST(LeadWaveScan, ASlowFlankMustBeSteadyForFortyMilliseconds) {
   for (const bool has_250_hz : {false, true}) {
     const SearchedLead searched = DrawSegment({{140, 0}, {141, 3}, {142, 2}, {149, 2}, {150, 3}, {151, 1}}, has_250_hz);
     SegmentBaselineSlope[kLead] = 0.1F;
-    EXPECT_EQ(FindPrecedingWave(searched, {196, 198, 2})->peak, has_250_hz ? 141 : 150);
+    EXPECT_EQ(LatestWave(searched, 2)->peak, has_250_hz ? 141 : 150);
   }
 }
 
