@@ -208,7 +208,7 @@ Files DescribeRuleFiles(Input& input) {
 }
 
 void PutFiles(const std::string& directory, const Files& files) {
-  for (const auto& entry : std::filesystem::directory_iterator(directory)) std::filesystem::remove(entry);
+  for (const auto& entry : std::filesystem::directory_iterator(directory)) std::filesystem::remove_all(entry);
   for (const auto& [name, bytes] : files) {
     BinaryFile file;
     if (file.Create(directory + name) != IoResult::kOk || file.Write(bytes.data(), bytes.size()) != IoResult::kOk) {

@@ -47,7 +47,12 @@ const std::vector<RealRecording>& Recordings() {
   return recordings;
 }
 
-DescribedSignal::DescribedSignal(Input& input, int lead_count, int frames, bool of_a_patient)
+int DescribeLeadCount(Input& input) {
+  const int choice = input.Below(64);
+  return choice < 48 ? 1 + (choice + 1) % 3 : std::min(12, choice - 48 + 4);
+}
+
+DescribedSignal::DescribedSignal(Input& input, int lead_count, int frames, bool of_a_patient, int calm_frames)
     : lead_count_(lead_count),
       recording_(input.Below(static_cast<int>(Recordings().size()))),
       first_lead_(input.Below(13 - lead_count)),
@@ -56,7 +61,7 @@ DescribedSignal::DescribedSignal(Input& input, int lead_count, int frames, bool 
   while (!input.AtEnd() && episodes_.size() < kMaxEpisodes) {
     Episode& episode = episodes_.emplace_back();
     episode.event = static_cast<Event>(input.Between(0, last_event));
-    episode.first = input.Below(0x1000000) % frames;
+    episode.first = calm_frames + input.Below(0x1000000) % (frames - calm_frames);
     const int parts = input.Between(1, 32);
     episode.length = frames / 32 * parts >> input.Below(6);
     const int leads = input.Below(0x2000);
@@ -69,6 +74,7 @@ DescribedSignal::DescribedSignal(Input& input, int lead_count, int frames, bool 
 
 std::string DescribedSignal::Next(int frames) {
   std::vector<std::int16_t> samples;
+  samples.reserve(frames * lead_count_);
   for (int i = 0; i < frames; ++i, ++frame_) AppendFrame(samples);
   return SampleBytes(samples);
 }

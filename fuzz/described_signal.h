@@ -12,6 +12,9 @@ namespace ecg::fuzz {
 /// The real recordings; where there are none, a synthetic one.
 const std::vector<RealRecording>& Recordings();
 
+/// Mostly few, for the time that an input takes grows with them.
+int DescribeLeadCount(Input& input);
+
 /// A signal without end that a few bytes describe: a real recording from some place on, and what befalls it when.
 class DescribedSignal {
  public:
@@ -39,8 +42,8 @@ class DescribedSignal {
     kSawTooth,
   };
 
-  /// Takes all that is left of the input. The events begin within the first `frames`.
-  DescribedSignal(Input& input, int lead_count, int frames, bool of_a_patient);
+  /// Takes all that is left of the input. The events begin within the first `frames`, after `calm_frames`.
+  DescribedSignal(Input& input, int lead_count, int frames, bool of_a_patient, int calm_frames = 0);
 
   /// The next frames, as the host delivers them.
   std::string Next(int frames);

@@ -3,9 +3,11 @@
 #include <execinfo.h>
 #include <sys/types.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <map>
 
@@ -14,17 +16,24 @@ extern "C" void __sanitizer_print_stack_trace();
 namespace ecg::fuzz {
 namespace {
 
-std::string allowed_directory;
+std::vector<std::string> allowed_directories;
 std::string findings_directory;
 std::string_view current_input;
 /// Null outside the library.
 thread_local const char* current_call = nullptr;
 std::map<std::string, int> error_counts;
 
+std::string PlainDirectory(const std::string& directory) {
+  return (std::filesystem::current_path() / (directory + '/')).lexically_normal();
+}
+
 void CheckPath(std::string_view path) {
   if (current_call == nullptr) return;
-  const bool starts_inside = path.starts_with(allowed_directory) || !path.starts_with('/');
-  if (starts_inside && path.find("..") == std::string_view::npos) return;
+  const auto is_allowed = [](const std::string& directory) {
+    return std::ranges::find(allowed_directories, directory) != allowed_directories.end();
+  };
+  const std::string directory(path.substr(0, path.rfind('/') + 1));
+  if (is_allowed(directory) || is_allowed(PlainDirectory(directory.empty() ? "." : directory))) return;
   std::fprintf(stderr, "A file outside the directories: %s\n", path.data());
   std::abort();
 }
@@ -47,9 +56,11 @@ void CheckPath(std::string_view path) {
 
 }  // namespace
 
-void StartWatching(const std::string& directory, const std::string& findings) {
-  allowed_directory = directory;
-  findings_directory = findings;
+void StartWatching(const std::string& findings) { findings_directory = findings; }
+
+void AllowDirectories(const std::vector<std::string>& directories) {
+  allowed_directories.clear();
+  for (const std::string& directory : directories) allowed_directories.push_back(PlainDirectory(directory));
 }
 
 void WatchInput(std::string_view input) { current_input = input; }
