@@ -62,7 +62,8 @@ float LevelLine::LevelAt(int position) const {
 }
 
 int LevelLine::HeightOf(int value, int position) const {
-  return RoundHalfEven(static_cast<float>(value) - LevelAt(position));
+  // A line through a step of the signal is so steep that it soon leaves what the tables of heights can hold.
+  return std::clamp(RoundHalfEven(static_cast<float>(value) - LevelAt(position)), -32'767, 32'767);
 }
 
 LevelLine CurrentBaseline() { return {BaselineOrigin, BaselineLevel, BaselineSlope}; }

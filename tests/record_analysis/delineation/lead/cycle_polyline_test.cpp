@@ -92,5 +92,14 @@ TEST(ApproximatePolyline, StopsWhenItIsFullAndRejectsAStartWithoutValue) {
   EXPECT_EQ(CycleRejected[1][1], kCycleRejected);
 }
 
+TEST(ApproximatePolyline, RejectsAnRPeakWithoutValue) {
+  for (const int direction : {kLeftwards, kRightwards}) {
+    StartCycle();
+    DelineationSignal[1][510] = kMissingSample;
+    ApproximatePolyline(1, 1, direction);
+    EXPECT_EQ(CycleRejected[1][1], kCycleRejected) << direction;
+  }
+}
+
 }  // namespace
 }  // namespace ecg

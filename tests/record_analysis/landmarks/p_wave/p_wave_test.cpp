@@ -61,6 +61,17 @@ TEST(PWaveLandmarks, FlatLineHasNoP) {
   EXPECT_EQ(Measure(EcgParameter::kPq), 0.0F);
 }
 
+TEST(PWaveLandmarks, StepBeforeTheQrsLeavesItsHeightsInRange) {
+  for (const int side : {1, -1}) {
+    SetUpDrawnBeat({.window_start = 493});
+    DelineationSignal[kLead][493] = side * 1800;
+    SetLeftLandmarks({0, 0, 0, 0, 0, 498, 0, 498, 648});
+    SearchUnderWay under_way(1);
+    Complete(under_way.search);
+    EXPECT_EQ(LandmarkAmplitude[Landmark::kRApex], side * 32'767);
+  }
+}
+
 TEST(PWaveLandmarks, LargerWaveBeforeARippleIsP) {
   SetUpDrawnBeat({.waves = {{423, 0}, {438, 20}, {453, 0}, {473, 0}, {481, 4}, {489, 0}}});
   ASSERT_TRUE(DelineateDrawnBeat());
