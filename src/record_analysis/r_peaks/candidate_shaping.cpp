@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <tuple>
+#include <utility>
+#include <vector>
 
 #include "record_analysis/r_peaks/lead_walks.h"
 
@@ -96,10 +99,21 @@ class CandidateShaping : private QrsCandidate {
 
   Phase FindPeakAndTrough() {
     first_peak = first_trough = second_peak = 0;
+    const std::pair start(peak, trough);
     while (const int step = StepBackToPeak()) peak -= step;
     while (const int step = StepToFirstTrough()) trough += step;
     SettleOnExtremes(peak, trough);
-    return Phase::kOnset;
+    if (const std::pair fall(peak, trough); std::ranges::find(shaped_falls_, fall) == shaped_falls_.end()) {
+      shaped_falls_.push_back(fall);
+      return Phase::kOnset;
+    }
+
+    // From a wave right behind a spike the search climbs back onto the spike, which would send it to that wave again,
+    // for ever. This time the spike stays behind, like an earlier complex.
+    earliest_ = std::max(earliest_ + 1, trough);
+    shaped_falls_.clear();
+    std::tie(peak, trough) = start;
+    return Phase::kPeakAndTrough;
   }
 
   int StepBackToPeak() const {
@@ -461,8 +475,10 @@ class CandidateShaping : private QrsCandidate {
 
   const PeakSearch& search_;
   const PreviousCandidate& previous_;
-  const int earliest_;
+  int earliest_;
   bool later_wave_ = false;
+  /// Peak and trough of the falls that the search has been at.
+  std::vector<std::pair<int, int>> shaped_falls_;
 };
 
 }  // namespace

@@ -69,6 +69,16 @@ TEST(SelectPeakCandidates, FindsThePointsOfAComplex) {
   }
 }
 
+TEST(SelectPeakCandidates, GetsPastASpikeRightBeforeTheComplex) {
+  StartFlatRecord(2);
+  int sample = 1000;
+  for (const int value : {184, -70, 0, 1, 1, 0, 0, 0, -1, 0, -4, -34, -61, -66, -45, -21, -6}) {
+    LeadWorkSignal[sample++] = value;
+  }
+  ASSERT_EQ(SearchWholeLead().size(), 1U);
+  EXPECT_EQ(QrsPointTable[kTroughAfterR][1][1], 1013);
+}
+
 TEST(SelectPeakCandidates, TellsTheNextBeatFromWavesOfThisOne) {
   const struct {
     int distance;
