@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "monitoring/level_drop.h"
 #include "recording/recorder_constants.h"
 
 namespace ecg::detection {
@@ -35,8 +36,7 @@ class SteepFallTest {
   static constexpr std::int16_t kBlock = 32;
 
   /// The number of positions in a row from `block` on, up to kBlock, at which the signal falls too little for any
-  /// clause of DistanceOfFall. Written in 16 bits and without branches, so that it takes several positions at a time; a
-  /// fall is unsigned there, so that one over the full scale fits.
+  /// clause of DistanceOfFall. Written in 16 bits and without branches, so that it takes several positions at a time.
   int GentleStartOfBlock(const WindowLead signal, int block) const {
     // Every way to pass takes one of these falls, over its distance or up to two samples more.
     const auto least_short = static_cast<std::uint16_t>(std::max(short_fall_, 0));
@@ -49,9 +49,7 @@ class SteepFallTest {
     for (int at = 0; at < kBlock; ++at, ++index) {
       const auto ahead = [&](int distance) { return static_cast<std::int16_t>(samples[at + distance]); };
       const auto largest_fall = [&](int distance) {
-        const auto lowest =
-            std::min(std::min(ahead(0), ahead(distance)), std::min(ahead(distance + 1), ahead(distance + 2)));
-        return static_cast<std::uint16_t>(ahead(0) - lowest);
+        return LevelDrop(ahead(0), std::min(ahead(distance), std::min(ahead(distance + 1), ahead(distance + 2))));
       };
       const bool has_short_fall = largest_fall(short_) >= least_short;
       const bool has_main_fall = largest_fall(main_) >= least_main;

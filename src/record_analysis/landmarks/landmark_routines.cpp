@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/rounding.h"
+#include "base/saturation.h"
 
 namespace ecg {
 namespace {
@@ -63,7 +64,7 @@ float LevelLine::LevelAt(int position) const {
 
 int LevelLine::HeightOf(int value, int position) const {
   // A line through a step of the signal is so steep that it soon leaves what the tables of heights can hold.
-  return std::clamp(RoundHalfEven(static_cast<float>(value) - LevelAt(position)), -32'767, 32'767);
+  return SaturatedHeight(RoundHalfEven(static_cast<float>(value) - LevelAt(position)));
 }
 
 LevelLine CurrentBaseline() { return {BaselineOrigin, BaselineLevel, BaselineSlope}; }

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "base/rounding.h"
+#include "base/saturation.h"
 #include "record_analysis/delineation/lead/cycle_polyline.h"
 #include "record_analysis/delineation_signal.h"
 
@@ -36,7 +37,7 @@ void Segments::Close(int end) const {
   Polyline.D[last] = std::abs(end - OpenStart());
   Polyline.A[last] = AngleFromBaseline(OpenStart(), end);
   // The baseline of a very short window may be so steep that it leaves every signal behind.
-  Polyline.H[last] = std::clamp(Level(vertex) - BaselineLevelAt(vertex), -32'767, 32'767);
+  Polyline.H[last] = SaturatedHeight(Level(vertex) - BaselineLevelAt(vertex));
 
   if (last <= 2) return;
   if (Polyline.D[last - 1] < 3) {
