@@ -35,10 +35,12 @@ class SteepFallTest {
   static constexpr int kStartOfLongFall = 15;
   static constexpr std::int16_t kBlock = 32;
 
-  /// The number of positions in a row from `block` on, up to kBlock, at which the signal falls too little for any
-  /// clause of DistanceOfFall. Written in 16 bits and without branches, so that it takes several positions at a time.
+  /// The number of positions in a row from `block` on, up to kBlock, at which DistanceOfFall is sure to be 0. Each of
+  /// its clauses asks for a fall of `least_short` over the short distance or of `least_main` over the main one, or over
+  /// up to two samples more. So no steep fall is skipped, as long as these numbers are in step with the clauses.
+  /// Written in 16 bits and without branches, so that it takes several positions at a time.
   int GentleStartOfBlock(const WindowLead signal, int block) const {
-    // Every way to pass takes one of these falls, over its distance or up to two samples more.
+    // Limits below 0 count as 0, which lets every position through: LevelDrop is never less.
     const auto least_short = static_cast<std::uint16_t>(std::max(short_fall_, 0));
     const auto least_main =
         static_cast<std::uint16_t>(std::max(std::min({main_fall_, low_fall_, kStartOfLongFall}), 0));
@@ -58,7 +60,11 @@ class SteepFallTest {
     return gentle;
   }
 
-  /// 0 = no steep fall begins here.
+  /// The distance of the steep fall that begins here; 0 = none does. A fall is steep when it reaches
+  /// - short_fall_ or main_fall_, over the distance of that name or up to two samples more;
+  /// - long_fall_ over the long distance, and kStartOfLongFall over the main one;
+  /// - only low_fall_ over the main distance, but from a peak or into a notch.
+  /// GentleStartOfBlock must let all of these through.
   int DistanceOfFall(const WindowLead signal, int position) const {
     const int level = signal[position];
     const auto fall = [&](int distance) { return level - signal[position + distance]; };

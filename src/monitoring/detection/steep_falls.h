@@ -17,7 +17,8 @@ struct Fall {
   int end;
 };
 
-/// The first fall that reaches the lead's thresholds and begins at one of the positions first..last.
+/// The first steep fall that begins at one of the positions first..last: one that reaches a threshold of the lead over
+/// its distance, or a smaller one from a peak or into a notch.
 std::optional<Fall> FindSteepFall(int lead, int first, int last);
 
 /// The test for a second look at a stretch in which a complex is expected: smaller falls will do.

@@ -17,7 +17,8 @@ constexpr int kMinValuesForStatistics = 20;
 /// The waves of a QRS point down and up in turn, so the next one of the same direction is two elements on.
 constexpr int kSameDirectionStep = 2;
 
-/// From `mean`, the form's own value, out to the farthest bins that hold at least `least_count` values.
+/// From `mean`, the form's own value, out to the farthest bins that hold at least `least_count` values, whatever the
+/// bins between hold. Those two are the lowest and the highest bit set in `full_bins`.
 AmplitudeRange RangeOfBinsWith(int least_count, const ElementHistogram& histogram, int mean) {
   unsigned full_bins = 0;  // bit 0 is the first bin
   for (int bin = kHistogramBins; bin >= 1; --bin) {
@@ -30,19 +31,20 @@ AmplitudeRange RangeOfBinsWith(int least_count, const ElementHistogram& histogra
           std::max(mean, histogram.Low + last * histogram.Width)};
 }
 
-/// The bins with a tenth of the values, and at least four.
+/// The bins with at least a tenth of the values (rounded up), and at least four.
 AmplitudeRange UsualRange(const ElementHistogram& histogram, int mean) {
   return RangeOfBinsWith(std::max((histogram.Count + 9) / 10, 4), histogram, mean);
 }
 
-/// Those with more than a tenth, and at least six: for waves that are graded anew.
+/// Those with more than a tenth (rounded down, and one more), and at least six: for waves that are graded anew.
 AmplitudeRange StrictUsualRange(const ElementHistogram& histogram, int mean) {
   return RangeOfBinsWith(std::max(histogram.Count / 10 + 1, 6), histogram, mean);
 }
 
-/// What an amplitude has in common with the values of a histogram, on average.
+/// What an amplitude has in common with the values of a histogram: the mean of min(value, amplitude). Each value counts
+/// as the centre of its bin, Low + RoundHalfEven((bin - 0.5) * Width).
 int MeanCommonAmplitude(const ElementHistogram& histogram, int amplitude) {
-  // Centres two bins apart differ by an even number and so round alike: the first two give all the others.
+  // Centres two bins apart differ by 2 * Width, an even number, and so round alike: the first two give all the others.
   const int width = histogram.Width;
   const int first_centres[] = {histogram.Low + RoundedHalf(width), histogram.Low + RoundedHalf(3 * width)};
   std::int64_t sum = 0;
@@ -57,7 +59,8 @@ int DistanceFrom(AmplitudeRange range, int amplitude) {
   return std::max({range.low - amplitude, amplitude - range.high, 0});
 }
 
-/// The difference of two durations as a part of the shorter one. Both are exact in single precision.
+/// The difference of two durations as a part of the shorter one. Both are exact in single precision, so the quotient is
+/// the same as that of doubles, rounded to single.
 float RelativeDifference(int first, int second) {
   return static_cast<float>(std::abs(first - second)) / static_cast<float>(std::min(first, second));
 }
@@ -133,7 +136,8 @@ class QrsComparison {
       if (options_.with_grades) GradeWave(element, candidate, UsualRange);
     }
     points.unlike += QrsWidthPenalty(0, 2);
-    // This is the shift of an earlier lead or comparison: main peaks are never shifted.
+    // A lead is graded anew if its shift isn't LastWaveShift. Main peaks are never shifted, so that is still the shift
+    // of an earlier lead or comparison. If it happens to be 0, the single waves behind Q stay without grades.
     if (options_.with_grades && LastWaveShift != 0) GradeWavesAnew(0);
     return {points, 0};
   }
@@ -143,6 +147,7 @@ class QrsComparison {
     const int first = MayBeNumberedLater(reference_amplitudes_, candidate_amplitudes_) ? -kSameDirectionStep : 0;
     const int last = MayBeNumberedLater(candidate_amplitudes_, reference_amplitudes_) ? kSameDirectionStep : 0;
 
+    // The order counts: of equally good pairings the first is taken, and the grades depend on which was tried last.
     WavePairing best;
     if (first < 0) best.TakeIfBetter(PairWaves<-kSameDirectionStep>());
     best.TakeIfBetter(PairWaves<0>());
@@ -169,6 +174,9 @@ class QrsComparison {
     return {points, kShift};
   }
 
+  /// Alike is the smaller of the two amplitudes, unlike their difference. If the form has statistics, each is averaged
+  /// with what they say: MeanCommonAmplitude, and the distance from the usual range. Where that is sure to average 0
+  /// with 0, the statistics aren't read.
   MatchPoints CompareWave(int element, Wave candidate, double width_factor) const {
     const Wave reference = ReferenceWave(element);
     MatchPoints points{std::min(reference.amplitude, candidate.amplitude),
@@ -179,7 +187,7 @@ class QrsComparison {
       if (!shares_nothing) {
         points.like = WithStatistics(points.like, MeanCommonAmplitude(*histogram, candidate.amplitude));
       }
-      // The mean itself is always usual.
+      // The mean itself is always usual: RangeOfBinsWith sees to that.
       if (points.unlike != 0) {
         const AmplitudeRange usual = UsualRange(*histogram, reference.amplitude);
         points.unlike = WithStatistics(points.unlike, DistanceFrom(usual, candidate.amplitude));
@@ -216,8 +224,9 @@ class QrsComparison {
     return RoundHalfEven(difference * RelativeDifference(reference, candidate) * weight);
   }
 
-  /// The grades when the best shift is the one that was tried last. A wave whose widths can't be compared there has the
-  /// duration grade that it gets with an earlier shift.
+  /// The rule: each shift that is tried grades all waves, over the grades of the shift before, and those of the last
+  /// one stand if it is the best. A wave whose widths can't be compared there keeps the duration grade of an earlier
+  /// shift. So the earlier shifts need only their duration grades, in the order in which CompareWaveByWave tries them.
   void GradeWavesAsTried(int first_shift, int last_shift) {
     for (int element = kQElement; element <= kSecondSElement; ++element) {
       for (int shift = first_shift; shift < last_shift; shift += kSameDirectionStep) {
@@ -227,8 +236,9 @@ class QrsComparison {
     }
   }
 
-  /// The grades for a shift other than LastWaveShift: nothing is taken over from other shifts, and the usual range is
-  /// the strict one.
+  /// The rule for a shift other than LastWaveShift: it grades all waves anew. Nothing is taken over from other shifts,
+  /// and the usual range is the strict one. So a wave can get another grade here than in GradeWavesAsTried, and results
+  /// depend on that. What a grade is, both take from GradeWave.
   void GradeWavesAnew(int shift) {
     LastWaveShift = shift;
     for (int element = kQElement; element <= kSecondSElement; ++element) {
@@ -242,15 +252,18 @@ class QrsComparison {
     if (ComparesWidths(reference, candidate)) duration_grades_[element] = GradeWaveDuration(reference, candidate);
   }
 
+  /// The grades say how far a wave departs from the reference in width and in amplitude (wave_grades.h). The amplitude
+  /// is compared with that of the reference; if the width is as usual and the form has statistics, with the usual
+  /// range. A wave that doesn't depart from that range keeps the first grade, but at most that of a clear departure.
   void GradeWave(int element, Wave candidate, const auto& usual_range) {
     GradeDuration(element, candidate);
     const int mean = reference_amplitudes_[element];
     const float by_mean = GradeWaveAmplitude(mean, candidate.amplitude, duration_grades_[element]);
     amplitude_grades_[element] = by_mean;
-    // What doesn't depart from the mean doesn't depart from a range around it either.
+    // What doesn't depart from the mean doesn't depart from a range around it either: DepartsFromRange must never be
+    // laxer than DepartsFromMean.
     if (by_mean == 0.0F || duration_grades_[element] != 0.0F) return;
 
-    // A wave of the usual width that is within the form's scatter departs no more than clearly.
     if (const ElementHistogram* const histogram = StatisticsOf(element)) {
       const float by_range = GradeAmplitudeToRange(usual_range(*histogram, mean), candidate.amplitude);
       amplitude_grades_[element] = by_range != 0.0F ? by_range : std::clamp(by_mean, -1.0F, 1.0F);

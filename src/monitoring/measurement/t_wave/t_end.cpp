@@ -37,7 +37,7 @@ class Angles {
     const double before = ArcTangentOf48ths((t_.SumOf3(x) - t_.SumOf3(x - reach_)) * 2 * weight_);
     return static_cast<float>((after - before) * kDegreesPerRadian);
   }
-  /// Has the sign of Bend, and takes no angles.
+  /// The change of the signal behind x less the one before it. It has the sign of Bend, and takes no angles.
   int Turn(int x) const { return t_.SumOf3(x + reach_) + t_.SumOf3(x - reach_) - 2 * t_.SumOf3(x); }
   float Rise(int x) const {
     const double angle = ArcTangentOf48ths((t_.SumOf3(x + reach_) - t_.SumOf3(x - reach_)) * weight_);
@@ -69,10 +69,13 @@ class FlankWalk {
         start_(phase.position + 2),
         top_(t.signal[start_]) {}
 
+  /// Goes down the flank. Where it levels off and more than 0.3 of the wave is over, T may end (Consider); where it
+  /// gets steeper again, an end that may be a shoulder is given up. Stops when the signal has settled.
   Corner FindEnd() {
     const int least_return = Share(0.3);
     for (int x = start_; x < t_.window_end; ++x) {
-      // The first end lies well down the flank, and each later one further down than the one before.
+      // Once there is an end, a place that isn't further down is passed over before its bend is looked at: Continues
+      // would refuse it.
       const int return_to_exceed = HasEnd() ? so_far_ : least_return;
       if (ReturnAt(x) > return_to_exceed && LevelsOffAt(x)) {
         Consider(x);
@@ -91,18 +94,23 @@ class FlankWalk {
   int ReturnAt(int x) const { return sign_ * (top_ - t_.signal[x]); }
   /// How much further the signal has come back at x than at the present end.
   int Gain(int x) const { return ReturnAt(x) - so_far_; }
-  /// A return is above a share of the wave when it is above this whole number.
+  /// `ReturnAt(x) > Share(s)` says that more than s of the wave is over: a return is a whole number, so the limit may
+  /// be cut off to one. This holds for > only.
   int Share(double share) const { return static_cast<int>(share * size_); }
 
-  /// Tells whether the flank goes on behind the present end.
+  /// Tells whether the flank goes on behind the present end: x lies much further down; or somewhat further, and the way
+  /// there is no mere drift; or that way is steep; or fairly steep, and x bends more sharply. The first clause stands
+  /// apart because it needs no division. None may hold without a Gain above 0: FindEnd doesn't ask about such places.
   bool Continues(int x, float bend) const {
     if (ReturnAt(x) > 1.4 * so_far_) return true;
     const float rate = SlopePer5Ms(Gain(x), x - end_.position);
     return (rate > 0.35 && ReturnAt(x) > 1.1 * so_far_) || rate > 2.0 || (bend > end_.bend && rate > 1.3);
   }
 
-  /// Makes x the end when it is the first bend; or when the flank goes on to a bend that is nearly as sharp, and is
-  /// still the same corner or lies much further down.
+  /// Makes x the end if there is none yet. Otherwise three things must hold: the flank goes on to x; x bends at least
+  /// 0.75 times as sharply as the present end; and x is still the same corner (less than 5 units further down), or its
+  /// return is more than 1.25 times as large. The last is asked first, because a bend takes two arc tangents. A corner
+  /// keeps the sharpest of its bends.
   void Consider(int x) {
     const bool same_corner = HasEnd() && Gain(x) < 5;
     if (HasEnd() && !same_corner && ReturnAt(x) <= 1.25 * so_far_) return;
@@ -124,7 +132,7 @@ class FlankWalk {
   /// over, the shorter that stretch may be.
   bool HasSettled(int x) const {
     const int distance = x + 1 - end_.position;
-    if (distance <= Dur30) return false;
+    if (distance <= Dur30) return false;  // the limit of the first clause below; the others ask for more
     const int gain = Gain(x + 1);
     const int here = ReturnAt(x);
     const bool drifts = std::abs(t_.baseline_slope) > 0.1;

@@ -97,7 +97,7 @@ void FindTOnset(LeadTWave& t) {
   const Phase& phase = begins_negative ? t.negative : t.positive;
 
   // Back from the peak, to the last place that is bent towards the wave and lies further down its flank than the one
-  // before: clearly so, or a little and with a stronger bend.
+  // before: by 10 units or more; or by less, but over a tenth of its depth below the peak, and with a stronger bend.
   const int earliest = EarliestTOnset(t);
   const int reach = Dur20;
   const int first = earliest - reach;
@@ -110,11 +110,12 @@ void FindTOnset(LeadTWave& t) {
   for (int i = samples.size() - 1 - reach; i >= reach; --i) {
     const int height = sign * samples[i];
     const int further_down = best_height - height;
-    const int curvature = sign * (samples[i - reach] + samples[i + reach]) - 2 * height;
+    const int curvature = sign * (samples[i - reach] + samples[i + reach]) - 2 * height;  // WindowLead::Curvature
     const bool clearly = further_down >= 10;
-    const int extra_curvature = curvature - (clearly ? 0 : best_curvature);
-    // Both must be above 0. Noise decides each at random, but together they seldom hold: one test is faster than two.
-    if (std::min(further_down, extra_curvature) <= 0) continue;
+    const int curvature_to_exceed = clearly ? 0 : best_curvature;
+    // A place counts only if further_down > 0 and curvature > curvature_to_exceed, which is never below 0. Noise
+    // decides each at random, but together they seldom hold: one test is faster than two.
+    if (std::min(further_down, curvature - curvature_to_exceed) <= 0) continue;
 
     const int below_peak = peak - height;
     if (clearly || 10 * further_down > below_peak) {

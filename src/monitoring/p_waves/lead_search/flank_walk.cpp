@@ -14,8 +14,10 @@ class FlankWalker {
  public:
   FlankWalker(WindowLead signal, const FlankWalk& walk) : signal_(signal), walk_(walk) { TakeFoot(0, Height(0)); }
 
+  /// Visits one place after the other while any of these holds: it lies within span and bound; IsOnFlank; or, in a
+  /// positive wave, IsShortOfLevel.
   int FindFoot(int peak) {
-    // Within its span only the bound stops the walk.
+    // Within span and bound nothing else need be asked.
     const int sure_steps = std::min(walk_.span - 1, room_);
     int place = 1;
     for (; place <= sure_steps; ++place) Visit(place);
@@ -25,8 +27,9 @@ class FlankWalker {
 
  private:
   static constexpr int kBelowAnySample = -32'000;
-  /// Samples within which a descent of two units has to come. On the flat flank of a negative wave it is never too
-  /// late.
+  /// Samples within which a descent of one unit, and one of two, has to come; see Visit. On the flat flank of a
+  /// negative wave two units are never too late.
+  static constexpr int kTimeForOne = 2;
   static constexpr int kTimeForTwo = 4;
   static constexpr int kFlatTimeForTwo = polarity > 0 ? 8 : INT_MAX / 2;
 
@@ -44,7 +47,8 @@ class FlankWalker {
     return idle <= Dur20 || (idle <= Dur30 && Height(place + 2) < lowest_ - 2);
   }
 
-  /// Tells whether the walk has only come to a terrace, with a part of the flank still to come.
+  /// Tells whether the walk has only come to a terrace, with a part of the flank still to come. It may come up to 60 ms
+  /// from the start, and up to two samples past the bound.
   bool IsShortOfLevel(int place, int peak) const {
     if (!IsPosition(walk_.level_position) || place > std::min<int>(Dur60, room_ + 2)) return false;
     const int level = Level();
@@ -54,22 +58,26 @@ class FlankWalker {
     return !has_arrived;
   }
 
-  /// Takes a place for the foot if the flank leads there.
+  /// Takes a place for the foot if the flank leads there. The further it lies from the present foot, the more the
+  /// signal has to descend, or it is the drift of the baseline. A flat flank is given more time:
+  ///   1 unit within 2 samples, on a gentle flank 3, on a flat one 4;
+  ///   2 units within 4 samples, on a flat flank 8, or any number in a negative wave;
+  ///   3 units at any distance.
   void Visit(int place) {
     const int height = Height(place);
-    // The further from the foot, the more the signal has to descend: one unit, two or three.
+    // The sum is right because the time for one unit never ends after that for two.
     const int least_descent = 1 + (place > last_for_one_) + (place > last_for_two_);
     if (lowest_ - height >= least_descent) TakeFoot(place, height);
   }
 
-  /// A small descent has to come soon, or it is the drift of the baseline. A flat flank is given more time.
+  /// Makes a place the foot, and sets how long a descent of one unit, and one of two, continues the flank from there.
   void TakeFoot(int place, int height) {
     foot_ = place;
     lowest_ = height;
     steepest_ = std::max(steepest_, Height(place - 2) - height);
     const bool is_gentle = steepest_ < 3;
     const bool is_flat = steepest_ < 2;
-    last_for_one_ = place + 2 + is_gentle + is_flat;
+    last_for_one_ = place + kTimeForOne + is_gentle + is_flat;  // a flat flank is gentle, too
     last_for_two_ = place + kTimeForTwo + is_flat * (kFlatTimeForTwo - kTimeForTwo);
   }
 

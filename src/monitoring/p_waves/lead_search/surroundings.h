@@ -18,7 +18,7 @@ namespace ecg::atrial::lead_search {
 /// A sample and its neighbours, by their distance from it: below 0 before it.
 class Surroundings {
  public:
-  /// More than 70 ms at either sampling rate.
+  /// More than 70 ms at either sampling rate: no rule of the scan may look further.
   static constexpr int kReach = 18;
   static constexpr int kSize = 2 * kReach + 1;
 
@@ -48,7 +48,8 @@ class Surroundings {
   }();
 
   /// The lowest of the `count` (1..kRow) nearest samples. The loop always takes the whole row, and lifts the others out
-  /// of the way. Inlined, it would be unrolled instead of taking several samples at a time.
+  /// of the way: kFloors is cut so that the floors which hide nothing lie under the nearest samples. Inlined, it would
+  /// be unrolled instead of taking several samples at a time.
   template <int side>
   [[gnu::noinline]] int Lowest(int count) const {
     const auto row = samples_.subspan<(side == kForwards ? kReach + kNearest : 0), kRow>();
@@ -67,7 +68,7 @@ class Surroundings {
 };
 
 /// The signal from `stop` to `last`, and its turns: the positions that lie above the two samples before them, or below
-/// the four. Only there can a scan that goes backwards come upon a peak.
+/// the four. Only there can a scan that goes backwards come upon a peak; it relies on that and doesn't ask again.
 class ScannedStretch {
  public:
   ScannedStretch(WindowLead signal, int stop, int last)
@@ -86,7 +87,9 @@ class ScannedStretch {
     }
   }
 
-  /// The next turn from a position (at most `last`) backwards, itself included; at most `stop` when there is none.
+  /// The next turn from a position (at most `last`) backwards, itself included; at most `stop` when there is none:
+  ///
+  ///     while (position > stop && !is_turn(position)) --position;
   int TurnFrom(int position) const {
     int place = position - first_;
     if (place <= kBorder) return position;

@@ -33,6 +33,8 @@ class WaveFinder : SearchedLead {
  public:
   WaveFinder(const SearchedLead& searched, int margin) : SearchedLead(searched), margin_(margin) {}
 
+  /// Goes backwards from the end of the segment. A position above the two samples before it may be a maximum, one below
+  /// the four before it a minimum. ScannedStretch skips all others, and what examines a peak relies on that.
   void Run() {
     wave_count = 0;
     int position = limit_ - 2;
@@ -97,13 +99,14 @@ class WaveFinder : SearchedLead {
     const int end = EndOfMaximum(top, peak, margin_ - ReliefBy(IsClear(drop)));
     // Without an end the signal rises on from the onset.
     if (end == kNotFound) return onset + 1;
-    // The samples from onset + 2 to searched_to are known to be no higher than the peak.
+    // The peak of the wave is its highest sample from onset + 1 to end - 2. The search above has been through those
+    // from onset + 2 to searched_to: this one goes on behind them, unless the one at onset + 1 is higher.
     const int first = signal[onset + 1] > top[0] ? onset + 1 : std::max(onset + 1, searched_to) + 1;
     return List({1, onset, PeakWithin(first, end - 2, 1, peak, top[0]), end});
   }
 
   // The further the signal drops on one side of a maximum, the less is asked of the other side: a small P wave on a
-  // slope hardly rises against the slope.
+  // slope hardly rises against the slope. A single sample that lies low enough will do: the lowest one decides.
   bool IsClear(int drop) const { return drop >= margin_ + 1; }
   bool IsDeep(int drop) const { return drop >= margin_ + 5; }
   /// What a drop takes off the margin.
@@ -117,7 +120,8 @@ class WaveFinder : SearchedLead {
     return around.Drop<kForwards>(std::min<int>(Dur60, limit_ - peak - 1));
   }
 
-  // Behind a peak a sloping baseline decides by itself.
+  // Behind a peak a sloping baseline decides by itself: a falling one is a deep drop, a rising one none. On a level one
+  // the samples decide, and a minimum that follows is a clear drop in any case.
   bool DropsClearlyBehind(Surroundings around, int peak) const {
     return baseline_falls_ || (!baseline_rises_ && (precedes_minimum_ || IsClear(DropBehind(around, peak))));
   }
@@ -125,10 +129,13 @@ class WaveFinder : SearchedLead {
     return baseline_falls_ || (!baseline_rises_ && IsDeep(DropBehind(around, peak)));
   }
 
+  /// The nearest place from which the signal rises to the peak by the margin; within 20 ms a unit less will do when it
+  /// drops clearly behind the peak. Without such a drop, the samples 3 places and 20 ms before the peak must be lower.
   int OnsetOfMaximum(Surroundings around, int peak) const {
     const auto rise = [&](int distance) { return around[0] - around[-distance]; };
     const bool keeps_rising = std::min(rise(3), rise(Dur20)) > 0;
-    // The quickest flank has no use for a relief, which saves measuring the drop. Before a minimum none is measured.
+    // Such a peak passes the first step of the loop below whether the signal drops behind it or not, which saves
+    // measuring the drop. Before a minimum none is measured.
     if (!precedes_minimum_ && AllOf(keeps_rising, rise(2) >= margin_)) return peak - 2;
     const bool drops_behind = DropsClearlyBehind(around, peak);
     if (!drops_behind && !keeps_rising) return kNotFound;
@@ -149,6 +156,7 @@ class WaveFinder : SearchedLead {
     if (IsMatchedBefore(around, 1, 7, SlowFlankSpan())) return kNotFound;
     if (has_250_hz_ && rises(Dur30, margin_)) return peak - Dur30;
     if (rises(Dur40, margin_ + 1)) return peak - Dur35;
+    // The slowest flank has to rise by the margin, or with a deep drop behind the peak not at all.
     if (rises(Dur50, margin_) || (rises(Dur50, 0) && DropsDeeplyBehind(around, peak))) return peak - Dur40;
     return kNotFound;
   }
@@ -201,7 +209,8 @@ class WaveFinder : SearchedLead {
     const int onset = OnsetOfMinimum(around, trough);
     if (onset == kNotFound) return trough - 1;
     if (const int end = EndOfMinimum(around, trough); end != kNotFound) {
-      // The flank from the onset lies above the trough: only a later sample can be lower.
+      // The peak of the wave is its lowest sample up to end - 2. Those from the onset to the trough lie above the
+      // trough, or it would have no onset: only a later one can be lower.
       return List({-1, onset, PeakWithin(trough + 1, end - 2, -1, trough, around[0]), end});
     }
     const int shoulder = ShoulderBefore(trough);
