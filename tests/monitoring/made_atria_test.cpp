@@ -26,6 +26,13 @@ double ShareOfPType(const PlayedEcg& played, const SyntheticEcg& ecg, int first,
   return count / (last - first + 1.0);
 }
 
+/// One for each, and no other but that of the rate, which falls where they are long or many.
+void ExpectPhrasesOfPauses(const PlayedEcg& played, std::size_t pauses) {
+  const int falls = played.CountPhrases("уменьшение ЧСС");
+  EXPECT_EQ(played.CountPhrases(" - Пауза "), pauses);
+  EXPECT_EQ(played.Answer().Phrases().size(), pauses + falls);
+}
+
 TEST(MadeAtria, PqIsMeasuredFromShortToVeryLong) {
   for (const auto& leads : {kOneLead, kThreeLeads, kAllLeads}) {
     for (const double pq : {0.12, 0.20, 0.26, 0.32}) {
@@ -101,7 +108,7 @@ TEST(MadeAtria, HiddenAndBlockedPWavesExplainTheirIntervals) {
         const bool may_be_unnamed = leads != kAllLeads && PauseKind[beat] == kPauseWithAtrialWave;
         EXPECT_TRUE(PauseKind[beat] == c.pause_kind || may_be_unnamed) << beat;
       }
-      EXPECT_EQ(played.Answer().Phrases(), std::vector<std::string>(pauses.size(), " - Пауза "));
+      ExpectPhrasesOfPauses(played, pauses.size());
     }
   }
 }
@@ -176,7 +183,7 @@ TEST(MadeAtria, PacedBeatsTellTheirChambers) {
       const std::vector<int> pauses = played.Beats("!");
       for (const int beat : pauses)
         EXPECT_TRUE(PauseKind[beat] == kPacedPause || PauseKind[beat] == kMissedStimulusPause);
-      EXPECT_EQ(played.Answer().Phrases(), std::vector<std::string>(pauses.size(), " - Пауза "));
+      ExpectPhrasesOfPauses(played, pauses.size());
     }
   }
 }

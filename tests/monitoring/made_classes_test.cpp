@@ -70,11 +70,21 @@ TEST(MadeClasses, OfPausesTellTheirLength) {
     double seconds;
     const char* before;
     int subtype, kind;
+    std::vector<std::string> phrases;
   } cases[] = {
-      {2.1, "25N", kOverTwoSecondsSubtype, kPauseWithoutAtrialWave},
-      {3.1, "25N", kOverThreeSecondsSubtype, kVeryLongPause},
+      {2.1, "25N", kOverTwoSecondsSubtype, kPauseWithoutAtrialWave, {" - Пауза "}},
+      // A longer one brings down the rate of its five seconds.
+      {3.1,
+       "25N",
+       kOverThreeSecondsSubtype,
+       kVeryLongPause,
+       {" - Пауза ", " - уменьшение ЧСС при брадиикардиии на 41%"}},
       // In the first minute so long a gap is put down to the electrodes.
-      {6.0, "95N", kOverThreeSecondsSubtype, kVeryLongPause},
+      {6.0,
+       "95N",
+       kOverThreeSecondsSubtype,
+       kVeryLongPause,
+       {" - Пауза ", " - уменьшение ЧСС при брадиикардиии на 76%"}},
   };
   for (const auto& leads : {kOneLead, kAllLeads}) {
     for (const auto& c : cases) {
@@ -87,7 +97,7 @@ TEST(MadeClasses, OfPausesTellTheirLength) {
       EXPECT_EQ(int{BeatSubtype[beat]}, c.subtype);
       EXPECT_EQ(int{PauseKind[beat]}, c.kind);
       EXPECT_EQ(played.Answer().Number("pause_count"), 1);
-      EXPECT_EQ(played.Answer().Phrases(), std::vector<std::string>{" - Пауза "});
+      EXPECT_EQ(played.Answer().Phrases(), c.phrases);
     }
   }
 }

@@ -19,14 +19,16 @@
 namespace ecg {
 namespace {
 
+/// A marked change that stays within the normal rates is no finding.
 void ReportRateChange() {
-  constexpr int kMarkedChange = 15;  // per cent
+  constexpr int kMarkedChange = 15;      // per cent
+  constexpr int kLowestNormalRate = 50;  // per minute
   const int change = RoundHalfEven((HeartRate - HeartRateReference) * 100.0 / HeartRateReference);
 
   std::string phrase;
-  if (HeartRate > TachycardiaLimit && change >= kMarkedChange) {
+  if (HeartRate > NormalRateLimit && change >= kMarkedChange) {
     phrase = " - увеличение ЧСС при тахикардиии на ";
-  } else if (HeartRate < BradycardiaLimit && change <= -kMarkedChange) {
+  } else if (HeartRate < kLowestNormalRate && change <= -kMarkedChange) {
     phrase = " - уменьшение ЧСС при брадиикардиии на ";
   } else {
     return;

@@ -8,11 +8,6 @@
 
 namespace ecg {
 
-/// Heart rates per minute above and below which a change of the rate becomes a phrase. Nothing sets them: a rise is
-/// always told, a fall never.
-RECORDED(SmallInt) TachycardiaLimit;
-RECORDED(SmallInt) BradycardiaLimit;
-
 /// A complex as it can be averaged with others: all leads (positions in LeadList) against their baseline.
 struct LevelledComplex {
   /// 0 = there is none.
@@ -24,8 +19,8 @@ struct LevelledComplex {
 RECORDED(Table<LevelledComplex, 1, 5>) AqRing;
 RECORDED(SmallInt) AqRingSlot;
 
-/// Called after each analysed beat: renews HeartRate and AverageQrs, and adds phrases about a changed heart rate and
-/// about frequent extrasystoles.
+/// Called after each analysed beat: renews HeartRate and AverageQrs, and adds phrases about a marked rise into
+/// tachycardia or fall into bradycardia, and about frequent extrasystoles.
 void UpdateRateAndAverageQrs();
 
 }  // namespace ecg

@@ -59,29 +59,27 @@ class HeartRateUpdate : public testing::Test {
   }
 };
 
-TEST_F(HeartRateUpdate, TellsAMarkedRise) {
-  CountBeats(10, 217);
-  UpdateRateAndAverageQrs();
-  EXPECT_EQ(HeartRate, 69);
-  EXPECT_EQ(ConclusionLineCount, 1);
-  EXPECT_EQ(ConclusionLines[1], " - увеличение ЧСС при тахикардиии на 15%");
-
-  CountBeats(10, 200);  // 75: little more than the rate that was told
-  UpdateRateAndAverageQrs();
-  EXPECT_EQ(HeartRate, 75);
-  EXPECT_EQ(HeartRateReference, 69);
-  EXPECT_EQ(ConclusionLineCount, 1);
-}
-
-TEST_F(HeartRateUpdate, TellsAFallOnlyBelowALimit) {
-  CountBeats(10, 300);
-  UpdateRateAndAverageQrs();
-  EXPECT_EQ(HeartRate, 50);
-  EXPECT_EQ(ConclusionLineCount, 0);
-
-  BradycardiaLimit = 60;
-  UpdateRateAndAverageQrs();
-  EXPECT_EQ(ConclusionLines[1], " - уменьшение ЧСС при брадиикардиии на 17%");
+TEST_F(HeartRateUpdate, TellsMarkedChangesBeyondTheNormalRates) {
+  NormalRateLimit = 100;
+  struct Case {
+    int reference;
+    int interval;
+    int rate;
+    const char* phrase;
+  };
+  for (const Case& c : {Case{60, 150, 100, nullptr}, Case{90, 145, 103, nullptr},
+                        Case{90, 144, 104, " - увеличение ЧСС при тахикардиии на 16%"}, Case{70, 300, 50, nullptr},
+                        Case{57, 306, 49, nullptr}, Case{60, 306, 49, " - уменьшение ЧСС при брадиикардиии на 18%"}}) {
+    SCOPED_TRACE(testing::Message() << c.reference << " to " << c.rate);
+    HeartRateReference = c.reference;
+    ConclusionLineCount = 0;
+    CountBeats(10, c.interval);
+    UpdateRateAndAverageQrs();
+    EXPECT_EQ(HeartRate, c.rate);
+    ASSERT_EQ(ConclusionLineCount, c.phrase ? 1 : 0);
+    if (c.phrase) EXPECT_EQ(ConclusionLines[1], c.phrase);
+    EXPECT_EQ(HeartRateReference, c.phrase ? c.rate : c.reference);
+  }
 }
 
 TEST_F(HeartRateUpdate, KeepsTheRateWithoutTwoIntervals) {
