@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "monitoring/beat_numbers.h"
 #include "recording/beat_tables.h"
 #include "recording/signal_window.h"
 #include "support/played_ecg.h"
@@ -75,6 +76,7 @@ TEST(MadeBeats, FollowAChangeOfRate) {
       EXPECT_EQ(played.Events(), "");
       EXPECT_NEAR(played.Answer().Number("heartRate"), c.to, 1);
       EXPECT_EQ(played.CountPhrases("увеличение ЧСС") > 0, c.to > c.from);
+      EXPECT_EQ(played.CountPhrases("уменьшение ЧСС") > 0, c.to < c.from);
     }
   }
 }
@@ -157,6 +159,18 @@ TEST(MadeBeats, OutlastALeadThatFallsOffAndReturns) {
     EXPECT_EQ(played.Events(), SpelledOut(c.events));
     EXPECT_EQ(played.Answer().Number("pause_count"), 0);
   }
+}
+
+TEST(MadeBeats, HaveTheirOwnIntervalsAfterALongGap) {
+  // When the window moves on, the last beat before the gap lies across its edge.
+  SyntheticEcg ecg = Rhythm(75).Then("115N").Ecg();
+  for (SyntheticBeat& beat : ecg.beats) beat.time += 0.33;
+  ecg.leads_off = {{{40.15, 80.15}, kAllLeads}};
+  const PlayedEcg played(ecg);
+  EXPECT_EQ(played.Errors(), "");
+  EXPECT_EQ(played.Answer().Number("pause_count"), 0);
+  const int second_beat = played.BeatAt(81.6);
+  for (int beat = second_beat; beat <= BeatCount; ++beat) EXPECT_NEAR(BeatRR[beat], 200, 5) << beat;
 }
 
 }  // namespace
