@@ -113,14 +113,13 @@ bool EndsLongIntervalInReadableSignal(const BeatEvidence& beat) {
          NoiseMid() < ScaledLimit320 && beat.UnusableLeads() + beat.dropped_leads < LeadFactor10;
 }
 
-/// The leads that are left show no more than a ripple of the noise. The quorum of one or two leads is 0, but one lead
-/// has to show it.
+/// The leads that are left show no more than a ripple of the noise.
 bool GoodLeadsShowOnlyRipple() {
   const int ripples = CountGoodLeads([](int lead) {
     const int swing = CurrentComplex().SetA[lead][kSwingElement];
     return swing < 50 && swing < 3 * CurrentComplex().ComplexNoiseMaxNear[lead];
   });
-  return ripples > 0 && ripples >= LeadQuorum;
+  return ReachesLeadQuorum(ripples);
 }
 
 void DoubtDisturbedVentricularBeat(const BeatEvidence& beat) {

@@ -13,8 +13,8 @@ using namespace described_beats;
 
 constexpr int kBeat = 8;
 
-void StartWithMainForm() {
-  StartMonitoring();
+void StartWithMainForm(int lead_count = 3) {
+  StartMonitoring(lead_count);
   PutForm(0, kNormal);
 }
 
@@ -33,8 +33,11 @@ TEST(FurtherForms, ABeatOpensAFormOrJoinsOne) {
     Shape shape;
     void (*change)();
     int forms, form, count, beat_class;
+    int leads = 3;
   } cases[] = {
       {"like the first", {{0, 20, 240}, 40, 80}, [] {}, 1, 1, 2, kVentricularBeat},
+      {"like the first, in two leads", {{0, 20, 240}, 40, 80}, [] {}, 1, 1, 2, kVentricularBeat, 2},
+      {"like the first, in one lead", {{0, 20, 240}, 40, 80}, [] {}, 1, 1, 2, kVentricularBeat, 1},
       {"another shape", kOtherEctopic, [] {}, 2, 2, 1, kVentricularBeat},
       {"in a fast run", kOtherEctopic, [] { PreviousComplex().EarlyPairFlag = 1; }, 1, 1, 1, kVentricularBeat},
       {"on the T wave", kEctopic, [] { TrackedQt = 160; }, 1, 1, 1, kVentricularBeat},
@@ -43,7 +46,7 @@ TEST(FurtherForms, ABeatOpensAFormOrJoinsOne) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
-    StartWithMainForm();
+    StartWithMainForm(c.leads);
     Offer(kEctopic);
     BeatForm[kBeat] = 0;
     c.change();
