@@ -74,9 +74,13 @@ void CopyListedStimulus(const QrsComplex& spike, QrsComplex& next, int stimulus,
 
 void HandOnStimulus(const QrsComplex& spike, QrsComplex& next) {
   const int distance = Saturated16(next.RR + spike.PCandidateDistance[kVentricularSpike]);
-  const int stimulus = StimulusAtDistance(distance);
-  const bool has_its_own = stimulus != kFarSpike && next.PCandidateDistance[stimulus] > 0;
-  if (has_its_own) return;
+  const auto is_taken = [&next](int stimulus) {
+    return stimulus != kFarSpike && next.PCandidateDistance[stimulus] > 0;
+  };
+  int stimulus = StimulusAtDistance(distance);
+  // What the recorder has listed is a stimulus for sure: if not that of the ventricle, then that of the atrium.
+  if (PacingFileOpen != 0 && stimulus == kVentricularSpike && is_taken(stimulus)) stimulus = kAtrialSpike;
+  if (is_taken(stimulus)) return;
 
   if (PacingFileOpen == 0) {
     AssignPacingSpike(spike, next, stimulus, distance);

@@ -51,17 +51,22 @@ TEST(ComplexHistoryEntry, CountsChestLeadsThatAreMissingLowOrAlike) {
   EXPECT_EQ(ComplexHistory[1].HistoryCount, 4);
 }
 
+/// A patient with a pacemaker, and a complex 1 that is no more than its stimulus.
+void StartWithAStimulus() {
+  StartEmptyWindow(1);
+  PacemakerFlag = 1;
+  PacingIntervalMin = Dur125;
+  PacingIntervalMax = Dur450;
+  QrsComplex& spike = LatestComplex();
+  DrawRs(spike, 1, 100, 101, 102, 103);
+  spike.Onset = 100;
+  spike.QrsEnd = 103;
+}
+
 TEST(ComplexHistoryEntry, HandsAMereStimulusToTheNextComplex) {
   const struct { int distance, stimulus; } cases[] = {{30, kVentricularSpike}, {31, kAtrialSpike}, {113, kFarSpike}};
   for (const auto& c : cases) {
-    StartEmptyWindow(1);
-    PacemakerFlag = 1;
-    PacingIntervalMin = Dur125;
-    PacingIntervalMax = Dur450;
-    QrsComplex& spike = LatestComplex();
-    DrawRs(spike, 1, 100, 101, 102, 103);
-    spike.Onset = 100;
-    spike.QrsEnd = 103;
+    StartWithAStimulus();
     NewComplex().RR = c.distance;
 
     RegisterComplex(kLatestComplex);
@@ -70,6 +75,17 @@ TEST(ComplexHistoryEntry, HandsAMereStimulusToTheNextComplex) {
     EXPECT_EQ(NewComplex().PCandidateComponents[1][c.stimulus][1], 100);
     EXPECT_EQ(NewComplex().PCandidateComponents[1][c.stimulus][2], -40);
   }
+}
+
+TEST(ComplexHistoryEntry, HandsAListedStimulusToTheFreePlace) {
+  StartWithAStimulus();
+  PacingFileOpen = 1;
+  LatestComplex().PCandidateDistance[kVentricularSpike] = 2;
+  NewComplex().RR = 20;
+  NewComplex().PCandidateDistance[kVentricularSpike] = 10;
+  RegisterComplex(kLatestComplex);
+  EXPECT_EQ(NewComplex().PCandidateDistance[kVentricularSpike], 10);
+  EXPECT_EQ(NewComplex().PCandidateDistance[kAtrialSpike], 22);
 }
 
 }  // namespace

@@ -185,6 +185,15 @@ TEST(VentricularAlarms, HoldsTheEpisodeAgainstTheRules) {
   }
 }
 
+TEST(VentricularAlarms, AlternatingTMayBeginWithTheFirstBeat) {
+  StartAtNoon();
+  AddRhythm(kSinusRhythm, 9, 250);
+  const int run = AddRhythm(kVentricularRhythm, 50, 100);
+  ASSERT_EQ(run, 10);
+  AlternateT(run, 9);
+  EXPECT_EQ(FiredRules(), Rules{15});
+}
+
 TEST(VentricularAlarms, ShortRunsAfterIschaemiaAddUpTo25Seconds) {
   StartAtNoon();
   AddRhythm(kSinusRhythm, 305, 125);
