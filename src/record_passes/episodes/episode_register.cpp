@@ -126,8 +126,7 @@ void GradeRate(int code, int start) {
 void EpisodeRegister::BeginScan() {
   Follow(PassStartRhythm, StoredMarkBeat);
   ForgetHistory();
-  last_timed_start_ = 0;
-  last_timed_start_second_ = 0;
+  last_episode_start_ = 0;
 }
 
 void EpisodeRegister::Follow(int rhythm, int mark_beat) {
@@ -155,7 +154,7 @@ void EpisodeRegister::RecordRhythmEpisode(int code, int detection_beat, int back
   }
   const bool holds_from_first_beat =
       start == 1 && (code == kMigrationRhythm || (code != kUndeterminedRhythm && rhythm_ != kMigrationRhythm));
-  if (!holds_from_first_beat) CloseRunningEpisode(start);
+  if (!holds_from_first_beat) EraseIfTooShort(start);
   WriteEpisode(code, start);
 }
 
@@ -192,13 +191,9 @@ bool EpisodeRegister::AcceptDoubtfulAtrialRhythm(int start, int detection_beat) 
   return !doubtful_atrial_blocked_ && PWaveHasSunk(start, detection_beat);
 }
 
-void EpisodeRegister::CloseRunningEpisode(int end) {
-  if (last_timed_start_ > 0 && end - last_timed_start_ < 3) {
-    RhythmMarks[last_timed_start_] = kNoRhythmMark;  // too short for a rhythm
-  } else if ((kAtrialRhythms | CodeSet{kMigrationRhythm, kAvRhythm}).Has(rhythm_)) {
-    EpisodeSeconds[rhythm_] += SecondOfBeat(end) - last_timed_start_second_;
-    ++EpisodeCounts[rhythm_];
-  }
+/// Two beats make no rhythm.
+void EpisodeRegister::EraseIfTooShort(int end) {
+  if (last_episode_start_ > 0 && end - last_episode_start_ < 3) RhythmMarks[last_episode_start_] = kNoRhythmMark;
 }
 
 void EpisodeRegister::WriteEpisode(int code, int start) {
@@ -209,10 +204,7 @@ void EpisodeRegister::WriteEpisode(int code, int start) {
 
   Follow(code, start);
   doubtful_atrial_blocked_ = false;
-  if (code > kSinusRhythm) {
-    last_timed_start_ = start;
-    last_timed_start_second_ = SecondOfBeat(start);
-  }
+  if (code > kSinusRhythm) last_episode_start_ = start;
   // The beats that brought this decision have no say in the next one.
   std::shift_right(history_.begin(), history_.end(), 1);
   std::fill_n(history_.begin(), 4, HistoryEntry{});

@@ -7,11 +7,6 @@
 
 namespace ecg {
 
-/// The episodes of the atrial rhythms, of migration and of AV rhythm that have ended, by rhythm: their number and their
-/// total length. That is in seconds while they are counted, and in minutes after AnalyzeRhythmEpisodes. A result of the
-/// passes, for their caller.
-RECORDED(Table<Integer, kAtrialRhythm, kAvRhythm>) EpisodeCounts;
-RECORDED(Table<Integer, kAtrialRhythm, kAvRhythm>) EpisodeSeconds;
 /// Heart rate of the latest beats that were put forward as an AV rhythm. It grades the episodes of other rhythms too.
 RECORDED(Integer) AvRate;
 /// The rhythm that the latest migration of the pacemaker started from.
@@ -56,14 +51,13 @@ class EpisodeRegister {
   int JudgeAvRate(int detection_beat) const;
   int FindStart(int code, int detection_beat, int back_scan_limit) const;
   bool AcceptDoubtfulAtrialRhythm(int start, int detection_beat);
-  void CloseRunningEpisode(int end);
+  void EraseIfTooShort(int end);
   void WriteEpisode(int code, int start);
 
   int rhythm_ = kUndeterminedRhythm;
   int last_mark_beat_ = 0;
-  /// Where the latest episode of another than sinus or undetermined rhythm began; beat 0 = none.
-  int last_timed_start_ = 0;
-  int last_timed_start_second_ = 0;
+  /// Where the latest episode of another than sinus or undetermined rhythm was written; 0 = none.
+  int last_episode_start_ = 0;
   /// Doubtful atrial rhythm is refused until another episode is written.
   bool doubtful_atrial_blocked_ = false;
   BeatHistory history_;

@@ -10,6 +10,7 @@
 #include "record_passes/episodes/episode_register.h"
 #include "record_passes/episodes/mark_cleanup.h"
 #include "record_passes/episodes/rhythm_terms.h"
+#include "record_passes/stored_beats.h"
 #include "recording/lead_limits.h"
 #include "recording/processing_options.h"
 #include "recording/recorder_constants.h"
@@ -204,6 +205,24 @@ void LookForMigration(EpisodeRegister& tracker, int beat) {
 void ScanPTypeEpisodes(EpisodeRegister& tracker) { Scan(tracker, FollowOrMergeMark, LookForNewPType); }
 void ScanMigrationEpisodes(EpisodeRegister& tracker) { Scan(tracker, FollowMark, LookForMigration); }
 
+/// Adds up the episodes that end in this pass, by the marks that the scans have left. The first of them may have begun
+/// before it: this rhythm at this beat.
+void TotalEpisodes(int rhythm, int start) {
+  constexpr CodeSet kTotalled = kAtrialRhythms | CodeSet{kMigrationRhythm, kAvRhythm};
+  EpisodeCounts.Fill(0);
+  EpisodeSeconds.Fill(0);
+  for (int beat = std::max(start, 1); beat < BeatCount; ++beat) {
+    const int mark = RhythmMarks[beat];
+    if (mark == kNoRhythmMark || mark == rhythm) continue;
+    if (kTotalled.Has(rhythm) && beat > start) {
+      ++EpisodeCounts[rhythm];
+      EpisodeSeconds[rhythm] += SecondOfBeat(beat) - SecondOfBeat(start);
+    }
+    rhythm = mark;
+    start = beat;
+  }
+}
+
 /// Turns the lengths into minutes, at least one.
 void ReportRhythmDurations() {
   for (int rhythm = EpisodeCounts.kFirst; rhythm <= EpisodeCounts.kLast; ++rhythm) {
@@ -217,11 +236,12 @@ void ReportRhythmDurations() {
 
 void AnalyzeRhythmEpisodes() {
   using namespace episodes;
-  EpisodeSeconds.Fill(0);
-  EpisodeCounts.Fill(0);
+  const int first_rhythm = PassStartRhythm;
+  const int its_start = StoredMarkBeat;
   EpisodeRegister tracker;
   ScanPTypeEpisodes(tracker);
   ScanMigrationEpisodes(tracker);
+  TotalEpisodes(first_rhythm, its_start);
 
   CorrectRhythmStartBeats();
   ConsolidateRhythmMarks();

@@ -97,6 +97,28 @@ TEST(RhythmEpisodes, ChangingPWavesAreMigrationOnlyWithChangingIntervals) {
   }
 }
 
+TEST(RhythmEpisodes, LastFromTheirOwnMarks) {
+  for (const bool then_migrates : {false, true}) {
+    SCOPED_TRACE(then_migrates);
+    StartEmptyBeatTables();
+    AddSeconds(3600);
+    const int atrial = AddSeconds(60, {.p_type = 2});
+    RhythmMarks[atrial] = kAtrialRhythm;
+    for (int beat = 0; then_migrates && beat < 150; ++beat) {
+      BeatPRecurrence[AddBeats(1, {.rr = 190 + beat % 2 * 20})] = kUnlikeRecentP;
+    }
+    const int sinus = AddSeconds(60);
+    for (int beat = sinus; then_migrates && beat <= BeatCount; ++beat) BeatPRecurrence[beat] = kLikeRecentP;
+
+    AnalyzeRhythmEpisodes();
+    EXPECT_EQ(MarksIn(RhythmMarks).size(), then_migrates ? 3U : 2U);
+    EXPECT_EQ(EpisodeCounts[kAtrialRhythm], 1);
+    EXPECT_EQ(EpisodeSeconds[kAtrialRhythm], 1);
+    EXPECT_EQ(EpisodeCounts[kMigrationRhythm], then_migrates ? 1 : 0);
+    EXPECT_EQ(EpisodeSeconds[kMigrationRhythm], then_migrates ? 2 : 0);
+  }
+}
+
 TEST(MarkCleanup, ShortRhythmsGoToANeighbour) {
   const struct {
     ListedMarks before, after;
