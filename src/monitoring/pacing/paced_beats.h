@@ -3,7 +3,8 @@
 namespace ecg {
 
 // Patients with a pacemaker. Stimuli are found next to each complex and compared with their templates
-// (pacing_state.h); the beat under analysis is classified by them; and rates and delays are summed by pacing state.
+// (pacing_state.h); the beat under analysis is classified by them; the pacing state follows the beats
+// (pacing_state_change.h); and rates and delays are summed by pacing state.
 //
 // A beat is classified in this order: its form and its leads are judged (beat_evidence.h); where they leave too much
 // in doubt, it is an artefact; a paced complex gets its onset and its class (paced_complex.h); and last come atrial

@@ -56,7 +56,7 @@ bool IsFollowedByLongerInterval(int pass, int cycle) {
 // ---- Cycles of changed conduction
 
 /// Whether the P wave of the cycle keeps to the beat of those around it.
-bool KeepsAtrialBeat(int pass, int cycle) {
+bool PWaveComesOnTime(int pass, int cycle) {
   const auto alike = [&](int other) {
     const int own = PPInterval[pass][cycle - 1];
     return own > 0.93 * PPInterval[pass][other] && 0.93 * own < PPInterval[pass][other];
@@ -73,7 +73,7 @@ bool IsPreExcited(int pass, int cycle, bool record_has_pre_excitation) {
   const bool short_pq = Dpq[pass][cycle] < dpq0 - 0.01 && Dpq[pass][cycle] < 0.125;
   const bool too_fast_for_p_waves = RecordHeartRate > 150 && dpq0 == 0;
   const bool looks_pre_excited = many || (some && short_pq);
-  if (looks_pre_excited && KeepsAtrialBeat(pass, cycle)) return true;
+  if (looks_pre_excited && PWaveComesOnTime(pass, cycle)) return true;
   return (some && record_has_pre_excitation) || (many && too_fast_for_p_waves);
 }
 

@@ -102,7 +102,7 @@ bool LeadConfirmsWave(Cycle cycle) {
 }
 
 /// Whether the wave lies midway between the beats of the atria on both sides: P waves, or else waves in T waves.
-bool KeepsAtrialBeat(Cycle cycle, int wave) {
+bool LiesMidwayBetweenAtrialBeats(Cycle cycle, int wave) {
   const Cycle previous = cycle.Previous();
   const int earlier_wave = cycle.RRBefore() - 50 > previous.RRBefore() ? WaveInPreviousT(previous) : 0;
   const int later_wave = cycle.In(TWavePPosition);
@@ -121,7 +121,7 @@ bool KeepsAtrialBeat(Cycle cycle, int wave) {
 /// Position of a P wave before the cycle that may not have been conducted, 0 or less = none.
 int FindLonePWave(Cycle cycle) {
   const int in_t_wave = WaveInPreviousT(cycle);
-  if (in_t_wave > 0 && KeepsAtrialBeat(cycle, in_t_wave)) return in_t_wave;
+  if (in_t_wave > 0 && LiesMidwayBetweenAtrialBeats(cycle, in_t_wave)) return in_t_wave;
   if (cycle.In(CycleExtraPWave) > 0) return cycle.In(CycleExtraPWave);
   // No impulse takes that long to reach the ventricles.
   const bool far_ahead = HasClearP(cycle) && cycle.In(Dpq) > 0.6 && cycle.In(CycleQrsOnset) > 0;

@@ -139,7 +139,8 @@ void MarkOwnRhythmBetweenPacing(int first_beat, int last_beat, bool stays_open) 
   }
 }
 
-/// Marks the episode around a block, and returns the last block that is settled with it.
+/// Marks the episode around a block, and returns the last block that is settled with it. That includes the block right
+/// behind the run: if it were irregular, it would belong to the run, so no other episode begins there.
 int MarkEpisode(int block) {
   if (OpenSvEpisodeStart > 0) TakeOverOpenRun();
   const int first_block = OpenAfEpisodeStart == 0 ? FirstBlockOfRun(block) : block;

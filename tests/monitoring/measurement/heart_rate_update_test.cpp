@@ -65,20 +65,21 @@ TEST_F(HeartRateUpdate, TellsMarkedChangesBeyondTheNormalRates) {
     int reference;
     int interval;
     int rate;
-    const char* phrase;
+    std::string phrase;
   };
-  for (const Case& c : {Case{60, 150, 100, nullptr}, Case{90, 145, 103, nullptr},
-                        Case{90, 144, 104, " - увеличение ЧСС при тахикардиии на 16%"}, Case{70, 300, 50, nullptr},
-                        Case{57, 306, 49, nullptr}, Case{60, 306, 49, " - уменьшение ЧСС при брадиикардиии на 18%"}}) {
+  for (const Case& c : {Case{60, 150, 100, ""}, Case{90, 145, 103, ""},
+                        Case{90, 144, 104, " - увеличение ЧСС при тахикардиии на 16%"}, Case{70, 300, 50, ""},
+                        Case{57, 306, 49, ""}, Case{60, 306, 49, " - уменьшение ЧСС при брадиикардиии на 18%"}}) {
     SCOPED_TRACE(testing::Message() << c.reference << " to " << c.rate);
     HeartRateReference = c.reference;
     ConclusionLineCount = 0;
+    ConclusionLines[1].clear();
     CountBeats(10, c.interval);
     UpdateRateAndAverageQrs();
     EXPECT_EQ(HeartRate, c.rate);
-    ASSERT_EQ(ConclusionLineCount, c.phrase ? 1 : 0);
-    if (c.phrase) EXPECT_EQ(ConclusionLines[1], c.phrase);
-    EXPECT_EQ(HeartRateReference, c.phrase ? c.rate : c.reference);
+    EXPECT_EQ(ConclusionLineCount, c.phrase.empty() ? 0 : 1);
+    EXPECT_EQ(ConclusionLines[1], c.phrase);
+    EXPECT_EQ(HeartRateReference, c.phrase.empty() ? c.reference : c.rate);
   }
 }
 

@@ -11,7 +11,8 @@ namespace ecg {
 namespace pauses {
 namespace {
 
-constexpr CodeSet kStimulatedClasses{kPacedBeat, kUnconfirmedPacedBeat, kPseudofusionBeat};
+/// Beats with a stimulus that was neither early nor in vain: the pacemaker has set their interval.
+constexpr CodeSet kTimedByPacemaker{kPacedBeat, kUnconfirmedPacedBeat, kPseudofusionBeat};
 
 double InReferenceIntervals(int samples) { return static_cast<double>(samples) / ReferenceRR; }
 
@@ -36,7 +37,7 @@ bool IsLongAfterExtrasystole(const Interval& interval) {
 bool IsLongForPacemaker(int rr) {
   const auto clearly_exceeds = [rr](int usual) { return rr >= usual + Dur200 && rr >= 1.3 * usual; };
   if (!clearly_exceeds(PacedRR) || !clearly_exceeds(ReferenceRR)) return false;
-  const bool follows_other_kind = HasClass(PreviousBeat, kStimulatedClasses)
+  const bool follows_other_kind = HasClass(PreviousBeat, kTimedByPacemaker)
                                       ? BeatSubtype[PreviousBeat] != BeatSubtype[CurrentBeat]
                                       : HasOtherClass(PreviousBeat, {kNormalBeat, kArtefactBeat});
   return !follows_other_kind || rr >= Dur1200;
@@ -48,7 +49,7 @@ bool IsWorthExamining(const Interval& interval) {
   if (HasClass(CurrentBeat, kEctopicClasses)) return false;
   if (HasClass(CurrentBeat, kConductionBeat) && interval.rr < Dur1500) return false;
   if (PacemakerFlag > 0 && interval.rr < Dur1000) return false;
-  return !HasClass(CurrentBeat, kStimulatedClasses) || IsLongForPacemaker(interval.rr);
+  return !HasClass(CurrentBeat, kTimedByPacemaker) || IsLongForPacemaker(interval.rr);
 }
 
 /// The interval before, or one before the artefact that this began with. One that begins with an artefact will only do

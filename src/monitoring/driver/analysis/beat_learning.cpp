@@ -9,7 +9,7 @@
 #include "monitoring/measurement/interbeat_noise.h"
 #include "monitoring/measurement/repolarization.h"
 #include "monitoring/p_waves/p_reference.h"
-#include "monitoring/p_waves/rhythm_change.h"
+#include "monitoring/pacing/pacing_state_change.h"
 #include "recording/recorder_constants.h"
 #include "recording/start_references.h"
 #include "recording/working_files.h"

@@ -125,9 +125,9 @@ bool FitsRegularSurroundings(const BeatIntervals& rr) {
       rr.previous <= 0) {
     return false;
   }
-  const float to_next = SingleIntervalRatio(rr.own, rr.next);
-  const float to_previous = SingleIntervalRatio(rr.own, rr.previous);
-  return SingleIntervalRatio(rr.own, MeanRR) > 0.9 &&
+  const float to_next = SingleRatioOrNan(rr.own, rr.next);
+  const float to_previous = SingleRatioOrNan(rr.own, rr.previous);
+  return SingleRatioOrNan(rr.own, MeanRR) > 0.9 &&
          ((to_previous > 0.95 && to_next > 0.9) || (to_previous > 0.9 && to_next > 0.95));
 }
 
@@ -135,7 +135,7 @@ bool FitsRegularSurroundings(const BeatIntervals& rr) {
 bool MayBeSinusArrhythmia(const BeatIntervals& rr) {
   if (SecondPreviousBeat < 1 || rr.previous <= 0) return false;
   const auto next_is_like = [&](int interval) {
-    const float ratio = SingleIntervalRatio(rr.next, interval);
+    const float ratio = SingleRatioOrNan(rr.next, interval);
     return ratio > 0.9 && ratio < 1.07;
   };
   const bool no_pause =
@@ -156,12 +156,12 @@ int ClassByIntervals(int beat_class, const BeatIntervals& rr) {
   if (beat_class != kSupraventricularBeat) return beat_class;
   if (MayBeSinusArrhythmia(rr) && !HasEctopicP()) return kSupraventricularVariantBeat;
 
-  const bool no_pause = SingleIntervalRatio(rr.own, rr.next) > 0.83;
-  const bool hardly_early = SingleIntervalRatio(rr.own, ReferenceRR) > 0.8 && IntervalRatio(rr.own, rr.previous) > 0.87;
+  const bool no_pause = SingleRatioOrNan(rr.own, rr.next) > 0.83;
+  const bool hardly_early = SingleRatioOrNan(rr.own, ReferenceRR) > 0.8 && RatioOrNan(rr.own, rr.previous) > 0.87;
   if (no_pause && hardly_early) return kNormalBeat;
 
   const bool rate_stays_so =
-      rr.second_next > 0.9 * rr.next && rr.second_next > Dur550 && IntervalRatio(rr.own, rr.second_next) > 0.87;
+      rr.second_next > 0.9 * rr.next && rr.second_next > Dur550 && RatioOrNan(rr.own, rr.second_next) > 0.87;
   return no_pause && rate_stays_so && rr.own > 0.85 * ReferenceRR ? kSupraventricularVariantBeat : beat_class;
 }
 

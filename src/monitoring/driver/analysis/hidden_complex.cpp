@@ -67,7 +67,7 @@ bool FitsBeatTables(int onset) {
 /// A restored complex is not analysed: it stays an artefact, unless it is clearly an extrasystole in a clean signal.
 int ClassOfRestoredBeat(const RegisteredComplex& dropped) {
   const int before = BeatRR[CurrentBeat];
-  const bool early_with_pause = before < 0.85 * ReferenceRR && IntervalRatio(BeatRR[BeatCount], before) > 1.3;
+  const bool early_with_pause = before < 0.85 * ReferenceRR && RatioOrNan(BeatRR[BeatCount], before) > 1.3;
   const int good_leads = CountLeadsWhere([&](int lead) { return dropped.HistoryLeadCodes[lead] >= kGoodLead; });
   const bool clean = HasOtherClass(PreviousBeat, kArtefactBeat) && HasOtherClass(CurrentBeat, kArtefactBeat) &&
                      good_leads >= 0.6 * LeadCount;

@@ -124,10 +124,10 @@ void DoubtBeatAtStepOfRate(const BeatIntervals& rr) {
       BeatPRecurrence[CurrentBeat] != 0) {
     return;
   }
-  const float next = SingleIntervalRatio(rr.next, rr.own);
-  const float second_next = SingleIntervalRatio(rr.second_next, rr.own);
+  const float next = SingleRatioOrNan(rr.next, rr.own);
+  const float second_next = SingleRatioOrNan(rr.second_next, rr.own);
   const bool repeated = next > 0.87 && next < 1.05 && second_next > 0.87 && second_next < 1.07;
-  if (repeated && SingleIntervalRatio(rr.own, MeanRR) > 0.75F) BeatClasses[CurrentBeat] = kSupraventricularVariantBeat;
+  if (repeated && SingleRatioOrNan(rr.own, MeanRR) > 0.75F) BeatClasses[CurrentBeat] = kSupraventricularVariantBeat;
 }
 
 void ConfirmVariantByUnusualP() {

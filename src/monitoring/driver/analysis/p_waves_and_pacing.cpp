@@ -19,8 +19,9 @@
 namespace ecg::driver {
 namespace {
 
-constexpr CodeSet kStimulatedClasses{kPacedBeat, kMissedStimulusBeat, kUnconfirmedPacedBeat, kEarlyPacedBeat,
-                                     kPseudofusionBeat};
+/// What a beat can become by its stimuli, apart from an artefact.
+constexpr CodeSet kSettledByStimuli{kPacedBeat, kMissedStimulusBeat, kUnconfirmedPacedBeat, kEarlyPacedBeat,
+                                    kPseudofusionBeat};
 
 /// Next to no PQ segment, and the top of the QRS closer to the onset than the form has it: the onset may be misplaced.
 bool OnsetIsInDoubt() {
@@ -101,7 +102,7 @@ Stage SettlePacedBeat() {
     AskClassifierForExtrasystole();
     return Stage::kLearning;
   }
-  if (HasClass(CurrentBeat, kStimulatedClasses)) return Stage::kLearning;
+  if (HasClass(CurrentBeat, kSettledByStimuli)) return Stage::kLearning;
   if (HasClass(CurrentBeat, kArtefactBeat)) return IsPartOfPreviousBeat() ? Stage::kWithdrawal : Stage::kLearning;
   LearnOwnForm();
   return Stage::kClassification;

@@ -40,6 +40,7 @@ bool ExceedsRefractoryTime() {
       !HasForm(candidate) && ComplexScoreMargins[kNewComplex] < 0 && candidate.BestMatch().Similarity < MatchLimit580;
   if (unlike_any_form && IsWideWaveBehindLatest()) return false;
 
+  // Complex 1 isn't counted yet: these are the beats of complex 4 and of the one before it (see beat_numbers.h).
   const bool continues_run = HasClass(PreviousBeat, kVentricularGroup) &&
                              HasClass(SecondPreviousBeat, kVentricularGroup) && interval > 0.9 * latest.RR &&
                              interval > 1.1 * CurrentComplex().RR;
@@ -80,6 +81,7 @@ Verdict ChooseByForm() {
       const bool paced = latest.PTemplateChoice[kVentricularSpike] == kVentricularSpike || LatestHasOwnStimulus();
       if (!paced) return Stage::kDropLatest;
     } else {
+      // The last two beats that were analysed, those of complexes 3 and 4.
       const bool amid_artefacts = HasClass(CurrentBeat, kArtefactBeat) && HasClass(PreviousBeat, kArtefactBeat);
       if (latest.RR < 0.8 * ReferenceRR && !amid_artefacts) return Stage::kDropLatest;
     }

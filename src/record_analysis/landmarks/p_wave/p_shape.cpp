@@ -36,11 +36,12 @@ class ShapeDecision : public PStepBase {
     if (lesser_swing_ <= 0.5 * main_ && lesser_swing_ <= 0.5 * rise_ && BeforeQrs(p_earlier_apex_) <= 30) {
       if (main_ == earlier_) p_apex_ = p_earlier_apex_;  // so near the QRS, a tie goes to the earlier hump
       JoinHumps();
-      return GoOnUnless(is_final_ && BeforeQrs(p_onset_) > 66);
+      return is_final_ && BeforeQrs(p_onset_) > 66 ? FinishWithOneHump() : TakeOnsetForDip();
     }
     if (lesser_swing_ < 0.3 * main_ && lesser_swing_ < 0.3 * rise_ && HumpDistance() <= 15) {
       JoinHumps();
-      return GoOnUnless(is_final_ || p_onset_ <= 0 || (p_limit_ != 0 && p_onset_ <= p_limit_ + 2));
+      const bool nothing_before = is_final_ || p_onset_ <= 0 || (p_limit_ != 0 && p_onset_ <= p_limit_ + 2);
+      return nothing_before ? FinishWithOneHump() : TakeOnsetForDip();
     }
 
     if (HumpsAreAlikeButTooLong()) return KeepLaterWave();
@@ -122,7 +123,7 @@ class ShapeDecision : public PStepBase {
     return PStep::kFinishWalk;
   }
 
-  /// The dip remains as a first phase.
+  /// The dip belongs to P: as its first phase, or as its apex when MakeFirstPhaseMain has run before.
   PStep BeginAtEarlierHump() {
     p_onset_ = Take(p_earlier_apex_);
     return PStep::kFinishWalk;
@@ -135,10 +136,16 @@ class ShapeDecision : public PStepBase {
     return PStep::kSeekEarlierApex;
   }
 
-  /// One hump is left. Its onset is the onset of P, or else the next dip.
-  PStep GoOnUnless(bool is_complete) {
-    p_first_apex_ = is_complete ? 0 : Take(p_onset_);
-    return is_complete ? PStep::kFinishWalk : PStep::kSeekEarlierApex;
+  /// One hump is left, and nothing more is looked for before it.
+  PStep FinishWithOneHump() {
+    p_first_apex_ = 0;
+    return PStep::kFinishWalk;
+  }
+
+  /// One hump is left, but its onset may be just another dip: the walk goes on from there.
+  PStep TakeOnsetForDip() {
+    p_first_apex_ = Take(p_onset_);
+    return PStep::kSeekEarlierApex;
   }
 
   void JoinHumps() {
@@ -164,7 +171,7 @@ class ShapeDecision : public PStepBase {
   PStep KeepEarlierHump() {
     p_apex_ = Take(p_earlier_apex_);
     p_end_ = p_first_apex_;
-    return GoOnUnless(is_final_);
+    return is_final_ ? FinishWithOneHump() : TakeOnsetForDip();
   }
 
   PStep KeepMainHump() {
@@ -219,9 +226,9 @@ class ShapeDecision : public PStepBase {
     if (BeforeQrs(p_apex_) > 14) MarkNotchedP();
     JoinHumps();
     if (is_final_ || (r_foot_ - p_onset_ > 38 && 2 * rise_ < main_)) {
-      return 1.4 * rise_ < main_ ? BeginAtDip() : GoOnUnless(true);
+      return 1.4 * rise_ < main_ ? BeginAtDip() : FinishWithOneHump();
     }
-    return GoOnUnless(onset_ >= 0);
+    return onset_ >= 0 ? FinishWithOneHump() : TakeOnsetForDip();
   }
 
   const bool is_final_ = search_.onset_is_final;

@@ -1,4 +1,4 @@
-#include "monitoring/p_waves/rhythm_change.h"
+#include "monitoring/pacing/pacing_state_change.h"
 
 #include <gtest/gtest.h>
 
@@ -48,7 +48,7 @@ void StartRhythm(int state, const ThreeBeats& beats = {}) {
   }
 }
 
-TEST(RhythmChange, ThreeBeatsWithSteadyStimuliConfirmAPacingState) {
+TEST(PacingStateChange, ThreeBeatsWithSteadyStimuliConfirmAPacingState) {
   constexpr Beat kSure{kPacedBeat, 2};
   constexpr Beat kWeak{kUnconfirmedPacedBeat, 2};
   const struct {
@@ -76,7 +76,7 @@ TEST(RhythmChange, ThreeBeatsWithSteadyStimuliConfirmAPacingState) {
   }
 }
 
-TEST(RhythmChange, APseudofusionBeatContinuesAtrialPacing) {
+TEST(PacingStateChange, APseudofusionBeatContinuesAtrialPacing) {
   StartRhythm(kAtrialPacing, {{{}, {}, {kPseudofusionBeat, kDualPacing}}});
   AtrialChangeFlag = 1;
   DetectRhythmChange();
@@ -84,7 +84,7 @@ TEST(RhythmChange, APseudofusionBeatContinuesAtrialPacing) {
   EXPECT_EQ(AtrialState, kAtrialPacing);
 }
 
-TEST(RhythmChange, AProposalFailsOnEarlyBeatsOrAnUnchangedOrUnsteadyQrs) {
+TEST(PacingStateChange, AProposalFailsOnEarlyBeatsOrAnUnchangedOrUnsteadyQrs) {
   void (*const vetoes[])(){
       [] { SetBeatCount(4); },
       [] { PreviousComplex().RR = Dur400 - 1; },
@@ -103,7 +103,7 @@ TEST(RhythmChange, AProposalFailsOnEarlyBeatsOrAnUnchangedOrUnsteadyQrs) {
   }
 }
 
-TEST(RhythmChange, ASwitchOfTheMainFormTurnsTheMatchesRound) {
+TEST(PacingStateChange, ASwitchOfTheMainFormTurnsTheMatchesRound) {
   for (const int state : {kNoPacing, kAtrialPacing}) {
     const Beat beat{state == kNoPacing ? kNormalBeat : kPacedBeat, state};
     StartRhythm(kDualPacing, {beat, beat, beat});
@@ -120,7 +120,7 @@ TEST(RhythmChange, ASwitchOfTheMainFormTurnsTheMatchesRound) {
   }
 }
 
-TEST(RhythmChange, SlowWideBeatsBecomeTheOwnRhythmHoweverLongTheirIntervals) {
+TEST(PacingStateChange, SlowWideBeatsBecomeTheOwnRhythmHoweverLongTheirIntervals) {
   constexpr Beat kWide{kVentricularBeat};
   StartRhythm(kVentricularPacing, {kWide, kWide, kWide});
   BothMainForms = 0;
@@ -140,7 +140,7 @@ TEST(RhythmChange, SlowWideBeatsBecomeTheOwnRhythmHoweverLongTheirIntervals) {
   EXPECT_EQ(ReferenceRRPosition, 50'000);
 }
 
-TEST(RhythmChange, TheReturningRhythmIsNamedByItsAtrialWaves) {
+TEST(PacingStateChange, TheReturningRhythmIsNamedByItsAtrialWaves) {
   struct Atria {
     int type = 0;
     int p_wave = 0;

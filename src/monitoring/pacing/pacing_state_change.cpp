@@ -1,4 +1,4 @@
-#include "monitoring/p_waves/rhythm_change.h"
+#include "monitoring/pacing/pacing_state_change.h"
 
 #include <array>
 #include <cstdlib>
