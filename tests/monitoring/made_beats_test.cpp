@@ -95,10 +95,7 @@ TEST(MadeBeats, AreTheSameInPortionsOfAnyLengthAndAcrossMovesOfTheWindow) {
     const PlayedEcg played(ecg, playback);
     EXPECT_EQ(played.Errors(), "");
     EXPECT_GE(WindowNumber, 6);
-    // A single lead is sure of a ventricular beat only while it knows few forms.
-    std::string events = played.Events();
-    if (playback.leads == kOneLead) std::ranges::replace(events, 'v', 'V');
-    EXPECT_EQ(events, SpelledOut("6(V 9N S 9N ! 10N) V 9N S 9N !"));
+    EXPECT_EQ(played.Events(), SpelledOut("6(V 9N S 9N ! 10N) V 9N S 9N !"));
   }
 }
 
