@@ -8,10 +8,9 @@ namespace ecg {
 // The beats that the monitoring is working on, as indices of the per-beat tables. A beat is counted when the next
 // complex after it is found, and analysed one beat later, when the interval behind it is known.
 //
-// The entries of ComplexWindow that are named here are theirs from the counting of a beat until the window moves on.
-// From then on each beat has its complex one place further back. So while the next candidate is weighed
-// (driver/candidate/), BeatCount is the beat of complex 2, which waits for its analysis, and CurrentBeat that of
-// complex 3, the last one that was analysed.
+// The complexes named below hold from the counting of a beat until the window moves on. Then each complex stands one
+// place further back, and the numbers stay. So while the next candidate is weighed (driver/candidate/), complex 1 has
+// no number yet, BeatCount is the beat of complex 2, and CurrentBeat, the last one analysed, that of complex 3.
 
 /// Number of counted beats: the beat of complex 1.
 RECORDED(Integer) BeatCount;

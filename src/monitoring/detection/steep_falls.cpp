@@ -61,9 +61,9 @@ class SteepFallTest {
   }
 
   /// The distance of the steep fall that begins here; 0 = none does. A fall is steep when it reaches
-  /// - short_fall_ or main_fall_, over the distance of that name or up to two samples more;
+  /// - short_fall_ over the short distance, or main_fall_ over the main one, or over up to two samples more;
   /// - long_fall_ over the long distance, and kStartOfLongFall over the main one;
-  /// - only low_fall_ over the main distance, but from a peak or into a notch.
+  /// - only low_fall_ over the main distance and 10 over the short one, but from a peak or into a notch.
   /// GentleStartOfBlock must let all of these through.
   int DistanceOfFall(const WindowLead signal, int position) const {
     const int level = signal[position];

@@ -205,8 +205,7 @@ void LookForMigration(EpisodeRegister& tracker, int beat) {
 void ScanPTypeEpisodes(EpisodeRegister& tracker) { Scan(tracker, FollowOrMergeMark, LookForNewPType); }
 void ScanMigrationEpisodes(EpisodeRegister& tracker) { Scan(tracker, FollowMark, LookForMigration); }
 
-/// Adds up the episodes that end in this pass, by the marks that the scans have left. The first of them may have begun
-/// before it: this rhythm at this beat.
+/// Adds up the episodes that end in this pass, by their marks. At first `rhythm` is in force, since the beat `start`.
 void TotalEpisodes(int rhythm, int start) {
   constexpr CodeSet kTotalled = kAtrialRhythms | CodeSet{kMigrationRhythm, kAvRhythm};
   EpisodeCounts.Fill(0);
@@ -236,16 +235,17 @@ void ReportRhythmDurations() {
 
 void AnalyzeRhythmEpisodes() {
   using namespace episodes;
+  // Read before the scans, which change both when they mark a stored beat.
   const int first_rhythm = PassStartRhythm;
   const int its_start = StoredMarkBeat;
   EpisodeRegister tracker;
   ScanPTypeEpisodes(tracker);
   ScanMigrationEpisodes(tracker);
-  TotalEpisodes(first_rhythm, its_start);
 
   CorrectRhythmStartBeats();
   ConsolidateRhythmMarks();
   ConsolidateConductionMarks();
+  TotalEpisodes(first_rhythm, its_start);
   if (TextLogOn == 0) ReportRhythmDurations();
 }
 

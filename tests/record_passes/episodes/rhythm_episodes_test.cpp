@@ -105,7 +105,7 @@ TEST(RhythmEpisodes, LastFromTheirOwnMarks) {
     const int atrial = AddSeconds(60, {.p_type = 2});
     RhythmMarks[atrial] = kAtrialRhythm;
     for (int beat = 0; then_migrates && beat < 150; ++beat) {
-      BeatPRecurrence[AddBeats(1, {.rr = 190 + beat % 2 * 20})] = kUnlikeRecentP;
+      BeatPRecurrence[AddBeats(1, {.rr = 190 + beat % 2 * 20, .p_type = 0})] = kUnlikeRecentP;
     }
     const int sinus = AddSeconds(60);
     for (int beat = sinus; then_migrates && beat <= BeatCount; ++beat) BeatPRecurrence[beat] = kLikeRecentP;

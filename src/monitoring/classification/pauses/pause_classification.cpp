@@ -11,7 +11,7 @@ namespace ecg {
 namespace pauses {
 namespace {
 
-/// Beats with a stimulus that was neither early nor in vain: the pacemaker has set their interval.
+/// Beats that came when the pacemaker was due: it has paced them, or its stimulus fell into them.
 constexpr CodeSet kTimedByPacemaker{kPacedBeat, kUnconfirmedPacedBeat, kPseudofusionBeat};
 
 double InReferenceIntervals(int samples) { return static_cast<double>(samples) / ReferenceRR; }

@@ -18,7 +18,7 @@ constexpr int kMinValuesForStatistics = 20;
 constexpr int kSameDirectionStep = 2;
 
 /// From `mean`, the form's own value, out to the farthest bins that hold at least `least_count` values, whatever the
-/// bins between hold. Those two are the lowest and the highest bit set in `full_bins`.
+/// bins between hold.
 AmplitudeRange RangeOfBinsWith(int least_count, const ElementHistogram& histogram, int mean) {
   unsigned full_bins = 0;  // bit 0 is the first bin
   for (int bin = kHistogramBins; bin >= 1; --bin) {
@@ -31,12 +31,12 @@ AmplitudeRange RangeOfBinsWith(int least_count, const ElementHistogram& histogra
           std::max(mean, histogram.Low + last * histogram.Width)};
 }
 
-/// The bins with at least a tenth of the values (rounded up), and at least four.
+/// The bins with at least a tenth of the values, and at least four.
 AmplitudeRange UsualRange(const ElementHistogram& histogram, int mean) {
   return RangeOfBinsWith(std::max((histogram.Count + 9) / 10, 4), histogram, mean);
 }
 
-/// Those with more than a tenth (rounded down, and one more), and at least six: for waves that are graded anew.
+/// Those with more than a tenth, and at least six: for waves that are graded anew.
 AmplitudeRange StrictUsualRange(const ElementHistogram& histogram, int mean) {
   return RangeOfBinsWith(std::max(histogram.Count / 10 + 1, 6), histogram, mean);
 }
@@ -59,8 +59,7 @@ int DistanceFrom(AmplitudeRange range, int amplitude) {
   return std::max({range.low - amplitude, amplitude - range.high, 0});
 }
 
-/// The difference of two durations as a part of the shorter one. Both are exact in single precision, so the quotient is
-/// the same as that of doubles, rounded to single.
+/// The difference of two durations as a part of the shorter one. Both are exact in single precision.
 float RelativeDifference(int first, int second) {
   return static_cast<float>(std::abs(first - second)) / static_cast<float>(std::min(first, second));
 }
@@ -174,9 +173,8 @@ class QrsComparison {
     return {points, kShift};
   }
 
-  /// Alike is the smaller of the two amplitudes, unlike their difference. If the form has statistics, each is averaged
-  /// with what they say: MeanCommonAmplitude, and the distance from the usual range. Where that is sure to average 0
-  /// with 0, the statistics aren't read.
+  /// Alike is the smaller of the two amplitudes, unlike their difference. Each is averaged with what the statistics of
+  /// the form say, if there are any; they aren't read where both are sure to be 0. Different widths add to unlike.
   MatchPoints CompareWave(int element, Wave candidate, double width_factor) const {
     const Wave reference = ReferenceWave(element);
     MatchPoints points{std::min(reference.amplitude, candidate.amplitude),
@@ -236,9 +234,8 @@ class QrsComparison {
     }
   }
 
-  /// The rule for a shift other than LastWaveShift: it grades all waves anew. Nothing is taken over from other shifts,
-  /// and the usual range is the strict one. So a wave can get another grade here than in GradeWavesAsTried, and results
-  /// depend on that. What a grade is, both take from GradeWave.
+  /// The grades for a shift other than LastWaveShift. Unlike in GradeWavesAsTried, nothing is taken over from other
+  /// shifts, and the usual range is the strict one. Results depend on this difference.
   void GradeWavesAnew(int shift) {
     LastWaveShift = shift;
     for (int element = kQElement; element <= kSecondSElement; ++element) {
@@ -260,8 +257,7 @@ class QrsComparison {
     const int mean = reference_amplitudes_[element];
     const float by_mean = GradeWaveAmplitude(mean, candidate.amplitude, duration_grades_[element]);
     amplitude_grades_[element] = by_mean;
-    // What doesn't depart from the mean doesn't depart from a range around it either: DepartsFromRange must never be
-    // laxer than DepartsFromMean.
+    // What doesn't depart from the mean doesn't depart from a range around it either (see DepartsFromRange).
     if (by_mean == 0.0F || duration_grades_[element] != 0.0F) return;
 
     if (const ElementHistogram* const histogram = StatisticsOf(element)) {

@@ -98,9 +98,8 @@ class FlankWalk {
   /// be cut off to one. This holds for > only.
   int Share(double share) const { return static_cast<int>(share * size_); }
 
-  /// Tells whether the flank goes on behind the present end: x lies much further down; or somewhat further, and the way
-  /// there is no mere drift; or that way is steep; or fairly steep, and x bends more sharply. The first clause stands
-  /// apart because it needs no division. None may hold without a Gain above 0: FindEnd doesn't ask about such places.
+  /// Tells whether the flank goes on behind the present end: x lies much further down, or the way there is too steep
+  /// for a mere drift. No clause may hold without a Gain above 0: FindEnd doesn't ask about such places.
   bool Continues(int x, float bend) const {
     if (ReturnAt(x) > 1.4 * so_far_) return true;
     const float rate = SlopePer5Ms(Gain(x), x - end_.position);

@@ -110,7 +110,8 @@ void FindTOnset(LeadTWave& t) {
   for (int i = samples.size() - 1 - reach; i >= reach; --i) {
     const int height = sign * samples[i];
     const int further_down = best_height - height;
-    const int curvature = sign * (samples[i - reach] + samples[i + reach]) - 2 * height;  // WindowLead::Curvature
+    // This is sign * WindowLead::Curvature.
+    const int curvature = sign * (samples[i - reach] + samples[i + reach]) - 2 * height;
     const bool clearly = further_down >= 10;
     const int curvature_to_exceed = clearly ? 0 : best_curvature;
     // A place counts only if further_down > 0 and curvature > curvature_to_exceed, which is never below 0. Noise

@@ -17,7 +17,6 @@ class FlankWalker {
   /// Visits one place after the other while any of these holds: it lies within span and bound; IsOnFlank; or, in a
   /// positive wave, IsShortOfLevel.
   int FindFoot(int peak) {
-    // Within span and bound nothing else need be asked.
     const int sure_steps = std::min(walk_.span - 1, room_);
     int place = 1;
     for (; place <= sure_steps; ++place) Visit(place);
@@ -47,8 +46,8 @@ class FlankWalker {
     return idle <= Dur20 || (idle <= Dur30 && Height(place + 2) < lowest_ - 2);
   }
 
-  /// Tells whether the walk has only come to a terrace, with a part of the flank still to come. It may come up to 60 ms
-  /// from the start, and up to two samples past the bound.
+  /// Tells whether the walk has only come to a terrace, with a part of the flank still to come. Never so beyond 60 ms
+  /// from the start, or more than two samples past the bound.
   bool IsShortOfLevel(int place, int peak) const {
     if (!IsPosition(walk_.level_position) || place > std::min<int>(Dur60, room_ + 2)) return false;
     const int level = Level();
@@ -70,7 +69,6 @@ class FlankWalker {
     if (lowest_ - height >= least_descent) TakeFoot(place, height);
   }
 
-  /// Makes a place the foot, and sets how long a descent of one unit, and one of two, continues the flank from there.
   void TakeFoot(int place, int height) {
     foot_ = place;
     lowest_ = height;

@@ -18,7 +18,7 @@ namespace ecg::atrial::lead_search {
 /// A sample and its neighbours, by their distance from it: below 0 before it.
 class Surroundings {
  public:
-  /// More than 70 ms at either sampling rate: no rule of the scan may look further.
+  /// More than 70 ms at either sampling rate: as far as the flanks of a wave are followed.
   static constexpr int kReach = 18;
   static constexpr int kSize = 2 * kReach + 1;
 

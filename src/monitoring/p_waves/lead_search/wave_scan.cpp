@@ -33,8 +33,7 @@ class WaveFinder : SearchedLead {
  public:
   WaveFinder(const SearchedLead& searched, int margin) : SearchedLead(searched), margin_(margin) {}
 
-  /// Goes backwards from the end of the segment. A position above the two samples before it may be a maximum, one below
-  /// the four before it a minimum. ScannedStretch skips all others, and what examines a peak relies on that.
+  /// Goes backwards from the end of the segment, from turn to turn (see ScannedStretch).
   void Run() {
     wave_count = 0;
     int position = limit_ - 2;
@@ -129,13 +128,12 @@ class WaveFinder : SearchedLead {
     return baseline_falls_ || (!baseline_rises_ && IsDeep(DropBehind(around, peak)));
   }
 
-  /// The nearest place from which the signal rises to the peak by the margin; within 20 ms a unit less will do when it
-  /// drops clearly behind the peak. Without such a drop, the samples 3 places and 20 ms before the peak must be lower.
+  /// Where the flank before a peak begins: at the nearest place that lies lower by the margin. Within 20 ms a unit less
+  /// will do when the signal drops clearly behind the peak. Slower flanks have rules of their own.
   int OnsetOfMaximum(Surroundings around, int peak) const {
     const auto rise = [&](int distance) { return around[0] - around[-distance]; };
     const bool keeps_rising = std::min(rise(3), rise(Dur20)) > 0;
-    // Such a peak passes the first step of the loop below whether the signal drops behind it or not, which saves
-    // measuring the drop. Before a minimum none is measured.
+    // So quick a flank needs no relief, which saves measuring the drop. Before a minimum none is measured anyway.
     if (!precedes_minimum_ && AllOf(keeps_rising, rise(2) >= margin_)) return peak - 2;
     const bool drops_behind = DropsClearlyBehind(around, peak);
     if (!drops_behind && !keeps_rising) return kNotFound;
@@ -146,7 +144,7 @@ class WaveFinder : SearchedLead {
     }
     if (has_250_hz_ && rise(Dur20) >= quick_rise) return peak - Dur20;
 
-    // A slower flank has to be steady, to stay clear of the previous QRS, and to rise the more the longer it takes.
+    // A slower flank has to be steady, and to stay clear of the previous QRS.
     const auto rises = [&](int distance, int by) {
       return peak - previous_qrs_end >= distance && rise(distance) >= by;
     };
@@ -156,7 +154,7 @@ class WaveFinder : SearchedLead {
     if (IsMatchedBefore(around, 1, 7, SlowFlankSpan())) return kNotFound;
     if (has_250_hz_ && rises(Dur30, margin_)) return peak - Dur30;
     if (rises(Dur40, margin_ + 1)) return peak - Dur35;
-    // The slowest flank has to rise by the margin, or with a deep drop behind the peak not at all.
+    // With a deep drop behind the peak, the slowest flank only mustn't fall.
     if (rises(Dur50, margin_) || (rises(Dur50, 0) && DropsDeeplyBehind(around, peak))) return peak - Dur40;
     return kNotFound;
   }

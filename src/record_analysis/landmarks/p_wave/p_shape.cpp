@@ -123,7 +123,7 @@ class ShapeDecision : public PStepBase {
     return PStep::kFinishWalk;
   }
 
-  /// The dip belongs to P: as its first phase, or as its apex when MakeFirstPhaseMain has run before.
+  /// P begins at the earlier hump. The dip is its first phase or, after MakeFirstPhaseMain, its apex.
   PStep BeginAtEarlierHump() {
     p_onset_ = Take(p_earlier_apex_);
     return PStep::kFinishWalk;
