@@ -16,8 +16,6 @@ namespace ecg {
 RECORDED(SmallInt) LeadQuorumMin;
 /// A third of the leads; none with 1 or 2 leads.
 RECORDED(SmallInt) LeadQuorum;
-/// Tells whether so many leads are a third of all, and at least one.
-inline bool ReachesLeadQuorum(int leads) { return leads > 0 && leads >= LeadQuorum; }
 /// A third of the leads, but at least one.
 RECORDED(SmallInt) RescanQuorum;
 /// Two thirds of the leads.

@@ -39,6 +39,7 @@ void EmptyCandidate() {
   QrsComplex& candidate = NewComplex();
   static_cast<QrsDescriptor&>(candidate) = {};
   candidate.Onset = kNoPosition;
+  candidate.ReferencePoint = kNoPosition;
   candidate.QrsEnd = kNoPosition;
   candidate.TEnd = kNoPosition;
   candidate.WavePoints = {};

@@ -19,20 +19,24 @@
 namespace ecg {
 namespace {
 
-/// A marked change that stays within the normal rates is no finding.
-void ReportRateChange() {
-  constexpr int kMarkedChange = 15;      // per cent
-  constexpr int kLowestNormalRate = 50;  // per minute
-  const int change = RoundHalfEven((HeartRate - HeartRateReference) * 100.0 / HeartRateReference);
+/// The rate of the ECG at rest, which is stored with the conduction that it had; the other field is 0.
+int RateAtRest() { return std::max<int>(MonitoringResult.StartHeartRate, MonitoringResult.StartHeartRateChanged); }
 
-  std::string phrase;
-  if (HeartRate > NormalRateLimit && change >= kMarkedChange) {
-    phrase = " - увеличение ЧСС при тахикардиии на ";
-  } else if (HeartRate < kLowestNormalRate && change <= -kMarkedChange) {
-    phrase = " - уменьшение ЧСС при брадиикардиии на ";
-  } else {
-    return;
-  }
+/// A marked change within the normal rates is no finding. What was told is the reference for further changes the same
+/// way. One the other way counts from the rate at rest: a pause may have brought the reference down to a few beats.
+void ReportRateChange() {
+  constexpr int kBradycardiaLimit = 50;  // per minute
+  constexpr int kMarkedChange = 15;      // per cent
+  const bool is_fast = HeartRate > NormalRateLimit;
+  if (!is_fast && HeartRate >= kBradycardiaLimit) return;
+
+  const auto [lower, higher] = std::minmax<int>({HeartRateReference, RateAtRest()});
+  const int reference = is_fast ? higher : lower;
+  const int change = RoundHalfEven((HeartRate - reference) * 100.0 / reference);
+  if ((is_fast ? change : -change) < kMarkedChange) return;
+
+  const std::string phrase =
+      is_fast ? " - увеличение ЧСС при тахикардиии на " : " - уменьшение ЧСС при брадиикардиии на ";
   if (AddConclusionPhrase(phrase + std::to_string(std::abs(change)) + "%")) HeartRateReference = HeartRate;
 }
 

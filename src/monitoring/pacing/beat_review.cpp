@@ -77,7 +77,7 @@ void JudgeEarlyBeat(const PacedBeatEvidence& evidence) {
   if (CountsAsPaced() && IsSqueezedIntoRhythm()) MarkStimulusArtefact();
   if (!HasClass(CurrentBeat, kPacedBeat) || !ComesBeforePacemakerIsDue()) return;
 
-  if (ReachesLeadQuorum(evidence.unusable_leads)) {
+  if (evidence.unusable_leads > 0 && evidence.unusable_leads >= LeadQuorum) {
     BeatClasses[CurrentBeat] = kArtefactBeat;
   } else if (IsSurelyPaced(evidence)) {
     BeatClasses[CurrentBeat] = kEarlyPacedBeat;

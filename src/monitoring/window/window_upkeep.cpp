@@ -43,8 +43,6 @@ void Rebase(WavePointTable& points) {
 void Rebase(QrsComplex& complex) {
   Rebase(complex.Onset);
   Rebase(complex.ReferencePoint);
-  // Once its onset has left the window a complex is gone. A peak that stayed would lend an interval to the next one.
-  if (!IsPosition(complex.Onset)) complex.ReferencePoint = kNoPosition;
   Rebase(complex.QrsEnd);
   Rebase(complex.TEnd);
   for (int lead = 1; lead <= LeadCount; ++lead) Rebase(complex.WavePoints[lead]);

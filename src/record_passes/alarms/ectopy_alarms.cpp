@@ -100,7 +100,7 @@ void TestEctopyRules() {
       SilentForFiveMinutes(kRunAfterIschaemiaRule)) {
     const std::string forms = polymorphic ? "(полиморфная) " : "";
     FireEctopyRule(kIschaemicEctopyRule, per_minute, forms + "На фоне ишемического смещения ST.");
-  } else if (grave_with_alternans && TWavesAlternate(2, beat_before_ectopy, HasOwnRepolarization) &&
+  } else if (grave_with_alternans && TWavesAlternate(beat_before_ectopy, HasOwnRepolarization) &&
              IsRuleDue(kEctopyAfterAlternansRule, block)) {
     FireEctopyRule(kEctopyAfterAlternansRule, per_minute, "На фоне макроальтернации з.Т");
   }

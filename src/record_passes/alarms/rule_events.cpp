@@ -38,9 +38,9 @@ ValueSum CleanIntervalsBetween(int first, int last) {
 
 int WholeRate(double rate) { return rate < 50 ? static_cast<int>(rate) : RoundHalfEven(rate); }
 
-bool TWavesAlternate(int earliest_beat, int last_beat, bool (*is_comparable)(int beat)) {
+bool TWavesAlternate(int last_beat, bool (*is_comparable)(int beat)) {
   int changes = 0;
-  for (int beat = std::max(last_beat - 14, earliest_beat); beat <= last_beat; ++beat) {
+  for (int beat = std::max(last_beat - 14, 1); beat <= last_beat; ++beat) {
     if (is_comparable(beat) && BeatRepolarizationChange[beat] > 18) ++changes;
   }
   return changes >= 9;

@@ -28,9 +28,9 @@ ValueSum CleanIntervalsBetween(int first, int last);
 /// A heart rate as the rules take it. A slow one is cut off: rounding must not lift it to the limit of a bradycardia.
 int WholeRate(double rate);
 
-/// Tells whether the T wave changes from beat to beat in most of the fifteen beats up to the last one, none of which is
-/// taken from before the earliest one. Only those count that `is_comparable` accepts.
-bool TWavesAlternate(int earliest_beat, int last_beat, bool (*is_comparable)(int beat));
+/// Tells whether the T wave changes from beat to beat in most of the fifteen beats up to this one. Only those count
+/// that `is_comparable` accepts.
+bool TWavesAlternate(int last_beat, bool (*is_comparable)(int beat));
 
 /// The detail of an alarm line that names a heart rate.
 std::string MeanRateText(int rate);

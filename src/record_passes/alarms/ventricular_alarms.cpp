@@ -153,7 +153,7 @@ void TestRunAfterAlternans(const Episode& episode, int block) {
   constexpr int kRule = kRunAfterAlternansRule;
   if (!IsTooFast(kRule)) return;
   const RhythmTime time = UnreportedTime(kRule, block);
-  if (time.minutes > k40Seconds && TWavesAlternate(1, std::min(episode.first, time.first_beat), IsConducted)) {
+  if (time.minutes > k40Seconds && TWavesAlternate(std::min(episode.first, time.first_beat), IsConducted)) {
     FireRateRule(kRule, VentricularEpisodeRate, EndOfRuleDuration(kRule, OnsetOfBeat(episode.first)));
   }
 }

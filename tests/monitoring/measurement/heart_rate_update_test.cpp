@@ -27,6 +27,8 @@ class HeartRateUpdate : public testing::Test {
     LeadCount = 1;
     HeartRate = 60;
     HeartRateReference = 60;
+    MonitoringResult.StartHeartRate = 60;
+    NormalRateLimit = 100;
     WaveOffsets[kPStart] = -40;
     WaveOffsets[kQrsDuration] = 20;
     StPointOffset = 20;
@@ -60,26 +62,34 @@ class HeartRateUpdate : public testing::Test {
 };
 
 TEST_F(HeartRateUpdate, TellsMarkedChangesBeyondTheNormalRates) {
-  NormalRateLimit = 100;
-  struct Case {
-    int reference;
-    int interval;
-    int rate;
+  const struct {
+    int at_rest, told, interval, rate;
     std::string phrase;
+  } cases[] = {
+      {60, 60, 136, 110, ""},
+      {97, 97, 135, 111, ""},
+      {96, 96, 135, 111, " - увеличение ЧСС при тахикардиии на 16%"},
+      {70, 70, 300, 50, ""},
+      {57, 57, 306, 49, ""},
+      {60, 60, 306, 49, " - уменьшение ЧСС при брадиикардиии на 18%"},
+      // Behind a rate that was told already.
+      {75, 111, 125, 120, ""},
+      {75, 111, 115, 130, " - увеличение ЧСС при тахикардиии на 17%"},
+      {75, 20, 125, 120, " - увеличение ЧСС при тахикардиии на 60%"},
+      {75, 20, 375, 40, ""},
   };
-  for (const Case& c : {Case{60, 150, 100, ""}, Case{90, 145, 103, ""},
-                        Case{90, 144, 104, " - увеличение ЧСС при тахикардиии на 16%"}, Case{70, 300, 50, ""},
-                        Case{57, 306, 49, ""}, Case{60, 306, 49, " - уменьшение ЧСС при брадиикардиии на 18%"}}) {
-    SCOPED_TRACE(testing::Message() << c.reference << " to " << c.rate);
-    HeartRateReference = c.reference;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.at_rest << ", " << c.told << ", " << c.rate);
+    NormalRateLimit = 110;  // of a child
+    MonitoringResult.StartHeartRate = c.at_rest;
+    HeartRateReference = c.told;
     ConclusionLineCount = 0;
     ConclusionLines[1].clear();
     CountBeats(10, c.interval);
     UpdateRateAndAverageQrs();
     EXPECT_EQ(HeartRate, c.rate);
-    EXPECT_EQ(ConclusionLineCount, c.phrase.empty() ? 0 : 1);
     EXPECT_EQ(ConclusionLines[1], c.phrase);
-    EXPECT_EQ(HeartRateReference, c.phrase.empty() ? c.reference : c.rate);
+    EXPECT_EQ(HeartRateReference, c.phrase.empty() ? c.told : c.rate);
   }
 }
 

@@ -113,13 +113,14 @@ bool EndsLongIntervalInReadableSignal(const BeatEvidence& beat) {
          NoiseMid() < ScaledLimit320 && beat.UnusableLeads() + beat.dropped_leads < LeadFactor10;
 }
 
-/// The leads that are left show no more than a ripple of the noise.
+/// The leads that are left show no more than a ripple of the noise. The quorum of one or two leads is 0, but one lead
+/// has to show it.
 bool GoodLeadsShowOnlyRipple() {
   const int ripples = CountGoodLeads([](int lead) {
     const int swing = CurrentComplex().SetA[lead][kSwingElement];
     return swing < 50 && swing < 3 * CurrentComplex().ComplexNoiseMaxNear[lead];
   });
-  return ReachesLeadQuorum(ripples);
+  return ripples > 0 && ripples >= LeadQuorum;
 }
 
 void DoubtDisturbedVentricularBeat(const BeatEvidence& beat) {

@@ -97,7 +97,7 @@ void JoinOrOpenForm(int beat, int complex) {
   bool needs_own_form = false;
   if (MonitoringResult.FormsInUse < kLastForm) {
     needs_own_form = subject.BestFurtherForm == 0 || distance.Total() >= LeadQuorumMajor ||
-                     ReachesLeadQuorum(distance.LeadsDifferent + distance.LeadsMarkedlyDifferent);
+                     distance.LeadsDifferent + distance.LeadsMarkedlyDifferent >= RescanQuorum;
   } else {
     needs_own_form = MakeRoomFor(subject, distance);
     if (subject.BestFurtherForm == 0) return;
@@ -105,7 +105,7 @@ void JoinOrOpenForm(int beat, int complex) {
 
   int form = subject.BestFurtherForm;
   const bool too_few_leads_agree =
-      ReachesLeadQuorum(distance.LeadsSkipped) && distance.LeadsSkipped + distance.Total() >= LeadQuorumMajor;
+      distance.LeadsSkipped >= RescanQuorum && distance.LeadsSkipped + distance.Total() >= LeadQuorumMajor;
   if (!needs_own_form && too_few_leads_agree) {
     BeatForm[beat] = form;
     return;
