@@ -73,18 +73,14 @@ TEST(MadeClasses, OfPausesTellTheirLength) {
     std::vector<std::string> phrases;
   } cases[] = {
       {2.1, "25N", kOverTwoSecondsSubtype, kPauseWithoutAtrialWave, {" - Пауза "}},
-      // A longer one brings down the rate of its five seconds.
+      // A longer one brings down the rate of its five seconds, unless it is longer than these.
       {3.1,
        "25N",
        kOverThreeSecondsSubtype,
        kVeryLongPause,
        {" - Пауза ", " - уменьшение ЧСС при брадиикардиии на 41%"}},
       // In the first minute so long a gap is put down to the electrodes.
-      {6.0,
-       "95N",
-       kOverThreeSecondsSubtype,
-       kVeryLongPause,
-       {" - Пауза ", " - уменьшение ЧСС при брадиикардиии на 76%"}},
+      {6.0, "95N", kOverThreeSecondsSubtype, kVeryLongPause, {" - Пауза "}},
   };
   for (const auto& leads : {kOneLead, kAllLeads}) {
     for (const auto& c : cases) {

@@ -19,7 +19,7 @@
 namespace ecg {
 namespace {
 
-/// The rate of the ECG at rest, which is stored with the conduction that it had; the other field is 0.
+/// The rate of the ECG at rest, stored with the conduction that it had. In monitoring the other field is 0.
 int RateAtRest() { return std::max<int>(MonitoringResult.StartHeartRate, MonitoringResult.StartHeartRateChanged); }
 
 /// A marked change within the normal rates is no finding. What was told is the reference for further changes the same
@@ -44,16 +44,19 @@ void ReportRateChange() {
 void UpdateHeartRate() {
   int sum = 0;
   int count = 0;
+  int longest = 0;
   for (int beat = CurrentBeat; beat > 1 && BeatOnset[CurrentBeat] - BeatOnset[beat] <= Dur5000; --beat) {
     if (BeatClasses[beat] == kArtefactBeat) continue;
     sum += BeatRR[beat];
+    longest = std::max<int>(longest, BeatRR[beat]);
     ++count;
   }
   if (count < 2 || sum <= 0) return;
 
   const int minute = 2 * PortionLength;  // PortionLength2 can be a minute at 200 Hz
   HeartRate = RoundHalfEven(static_cast<double>(count) * minute / sum);
-  ReportRateChange();
+  // A longer interval is no slow beat: the heart has paused, or the leads were off.
+  if (longest <= Dur5000) ReportRateChange();
 }
 
 /// Two corresponding positions in the beat under analysis and in the next one, between which the baseline runs
