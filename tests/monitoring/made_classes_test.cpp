@@ -73,7 +73,7 @@ TEST(MadeClasses, OfPausesTellTheirLength) {
     std::vector<std::string> phrases;
   } cases[] = {
       {2.1, "25N", kOverTwoSecondsSubtype, kPauseWithoutAtrialWave, {" - Пауза "}},
-      // A longer one brings down the rate of its five seconds, unless it is longer than these.
+      // A longer one brings down the rate of its five seconds. That is told unless it is longer than these.
       {3.1,
        "25N",
        kOverThreeSecondsSubtype,
