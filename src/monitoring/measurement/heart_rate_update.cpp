@@ -32,12 +32,13 @@ void ReportRateChange() {
 
   const auto [lower, higher] = std::minmax<int>({HeartRateReference, RateAtRest()});
   const int reference = is_fast ? higher : lower;
-  const int change = RoundHalfEven((HeartRate - reference) * 100.0 / reference);
-  if ((is_fast ? change : -change) < kMarkedChange) return;
+  const int difference = is_fast ? HeartRate - reference : reference - HeartRate;
+  const int change = RoundHalfEven(difference * 100.0 / reference);
+  if (change < kMarkedChange) return;
 
   const std::string phrase =
       is_fast ? " - увеличение ЧСС при тахикардиии на " : " - уменьшение ЧСС при брадиикардиии на ";
-  if (AddConclusionPhrase(phrase + std::to_string(std::abs(change)) + "%")) HeartRateReference = HeartRate;
+  if (AddConclusionPhrase(phrase + std::to_string(change) + "%")) HeartRateReference = HeartRate;
 }
 
 /// The heart rate is that of the last 5 seconds. The first beat has no interval before it.

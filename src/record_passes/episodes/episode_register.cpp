@@ -152,9 +152,7 @@ void EpisodeRegister::RecordRhythmEpisode(int code, int detection_beat, int back
   if (code == kDoubtfulAtrialRhythm && rhythm_ != kAtrialRhythm && !AcceptDoubtfulAtrialRhythm(start, detection_beat)) {
     return;
   }
-  const bool holds_from_first_beat =
-      start == 1 && (code == kMigrationRhythm || (code != kUndeterminedRhythm && rhythm_ != kMigrationRhythm));
-  if (!holds_from_first_beat) EraseIfTooShort(start);
+  EraseIfTooShort(start);
   WriteEpisode(code, start);
 }
 
@@ -191,7 +189,7 @@ bool EpisodeRegister::AcceptDoubtfulAtrialRhythm(int start, int detection_beat) 
   return !doubtful_atrial_blocked_ && PWaveHasSunk(start, detection_beat);
 }
 
-/// Two beats make no rhythm.
+/// Two beats make no rhythm: the latest episode goes if it ends so soon.
 void EpisodeRegister::EraseIfTooShort(int end) {
   if (last_episode_start_ > 0 && end - last_episode_start_ < 3) RhythmMarks[last_episode_start_] = kNoRhythmMark;
 }
