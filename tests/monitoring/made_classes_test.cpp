@@ -70,17 +70,11 @@ TEST(MadeClasses, OfPausesTellTheirLength) {
     double seconds;
     const char* before;
     int subtype, kind;
-    std::vector<std::string> phrases;
   } cases[] = {
-      {2.1, "25N", kOverTwoSecondsSubtype, kPauseWithoutAtrialWave, {" - Пауза "}},
-      // A longer one brings down the rate of its five seconds. That is told unless it is longer than these.
-      {3.1,
-       "25N",
-       kOverThreeSecondsSubtype,
-       kVeryLongPause,
-       {" - Пауза ", " - уменьшение ЧСС при брадиикардиии на 41%"}},
+      {2.1, "25N", kOverTwoSecondsSubtype, kPauseWithoutAtrialWave},
+      {3.1, "25N", kOverThreeSecondsSubtype, kVeryLongPause},
       // In the first minute so long a gap is put down to the electrodes.
-      {6.0, "95N", kOverThreeSecondsSubtype, kVeryLongPause, {" - Пауза "}},
+      {6.0, "95N", kOverThreeSecondsSubtype, kVeryLongPause},
   };
   for (const auto& leads : {kOneLead, kAllLeads}) {
     for (const auto& c : cases) {
@@ -93,7 +87,7 @@ TEST(MadeClasses, OfPausesTellTheirLength) {
       EXPECT_EQ(int{BeatSubtype[beat]}, c.subtype);
       EXPECT_EQ(int{PauseKind[beat]}, c.kind);
       EXPECT_EQ(played.Answer().Number("pause_count"), 1);
-      EXPECT_EQ(played.Answer().Phrases(), c.phrases);
+      EXPECT_EQ(played.Answer().Phrases(), std::vector<std::string>{" - Пауза "});
     }
   }
 }

@@ -23,12 +23,11 @@ namespace {
 int RateAtRest() { return std::max<int>(MonitoringResult.StartHeartRate, MonitoringResult.StartHeartRateChanged); }
 
 /// A marked change within the normal rates is no finding. What was told is the reference for further changes the same
-/// way. One the other way counts from the rate at rest: a pause may have brought the reference down to a few beats.
-void ReportRateChange() {
-  constexpr int kBradycardiaLimit = 50;  // per minute
-  constexpr int kMarkedChange = 15;      // per cent
+/// way. One the other way counts from the rate at rest.
+void ReportRateChange(bool is_slow) {
+  constexpr int kMarkedChange = 15;  // per cent
   const bool is_fast = HeartRate > NormalRateLimit;
-  if (!is_fast && HeartRate >= kBradycardiaLimit) return;
+  if (!is_fast && !is_slow) return;
 
   const auto [lower, higher] = std::minmax<int>({HeartRateReference, RateAtRest()});
   const int reference = is_fast ? higher : lower;
@@ -45,19 +44,20 @@ void ReportRateChange() {
 void UpdateHeartRate() {
   int sum = 0;
   int count = 0;
-  int longest = 0;
+  int shortest = PortionLength;
   for (int beat = CurrentBeat; beat > 1 && BeatOnset[CurrentBeat] - BeatOnset[beat] <= Dur5000; --beat) {
     if (BeatClasses[beat] == kArtefactBeat) continue;
     sum += BeatRR[beat];
-    longest = std::max<int>(longest, BeatRR[beat]);
+    shortest = std::min<int>(shortest, BeatRR[beat]);
     ++count;
   }
   if (count < 2 || sum <= 0) return;
 
   const int minute = 2 * PortionLength;  // PortionLength2 can be a minute at 200 Hz
   HeartRate = RoundHalfEven(static_cast<double>(count) * minute / sum);
-  // A longer interval is no slow beat: the heart has paused, or the leads were off.
-  if (longest <= Dur5000) ReportRateChange();
+  // In a bradycardia every interval is long. A single long one is a pause, a missed beat, or the leads were off.
+  constexpr int kBradycardiaLimit = 50;  // per minute
+  ReportRateChange(shortest * kBradycardiaLimit > minute);
 }
 
 /// Two corresponding positions in the beat under analysis and in the next one, between which the baseline runs
