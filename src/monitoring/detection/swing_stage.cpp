@@ -42,8 +42,9 @@ bool SlotResemblesForm(int lead, const WaveSlot& slot) {
   return static_cast<float>(common) >= 1.5F * static_cast<float>(difference);
 }
 
-/// Tells whether two leads show their trains at the same time.
+/// Tells whether two leads show their trains at the same time. A single lead has no other one to agree with.
 bool HasSimultaneousTrains(const SwingTrains& trains) {
+  if (LeadCount == 1) return true;
   const auto reaches_into = [](const SwingTrain& a, const SwingTrain& b) {
     return a.swings[a.count - 1].lower_turn > b.swings[1].start;
   };
@@ -105,7 +106,7 @@ void SwingStage::ScreenLead(int lead) {
 
 void SwingStage::Run() {
   SwingLeadCount = 0;
-  const bool looks_like_flutter = fast_formless_leads_ > LeadQuorumMin && steep_form_leads_ < LeadQuorum;
+  const bool looks_like_flutter = fast_formless_leads_ > LeadQuorumMin && steep_form_leads_ < RescanQuorum;
   if (SwingSlotMode == 0 && !looks_like_flutter) return;
 
   // Behind the newest frame the window holds old signal.

@@ -91,8 +91,8 @@ TEST(SwingTrains, GetOneSlotForEachSwing) {
   EXPECT_EQ(elements(slot.SlotSetC), (std::vector{0, 0, 30, 20, 0, 0, 0, 0, -8650, 0, 0, 0, 20, 15, 15, 0}));
 }
 
-void StartFlutter(int swinging_leads) {
-  StartWindow(3);
+void StartFlutter(int swinging_leads, int lead_count = 3) {
+  StartWindow(lead_count);
   for (int lead = 1; lead <= swinging_leads; ++lead) {
     DrawSwings(lead, 200);
     for (int i = 0; i < 4; ++i) AddSlots(lead, {{.onset = kStart + i * kCycle, .swing = 200, .duration = 50}});
@@ -112,6 +112,14 @@ TEST(SwingTrains, BecomeComplexesWhenMostLeadsShowThem) {
   EXPECT_EQ(SwingSlotMode, 1);
   EXPECT_EQ(ComplexReferenceLead, 2);
   EXPECT_EQ(ChosenCodes(), std::vector(3, kSwingLead));
+}
+
+TEST(SwingTrains, AreFoundByTheSmallestRecorders) {
+  for (const int leads : {1, 2}) {
+    StartFlutter(leads, leads);
+    SelectComplexSlots();
+    EXPECT_EQ(ChosenCodes(), std::vector(leads, kSwingLead));
+  }
 }
 
 TEST(SwingTrains, AreNotTracedIntoOldSignal) {

@@ -72,7 +72,8 @@ bool AreRoughlyAlike(const FormMatchRecord& match) {
     const int unlike = match.LeadDifference[lead];
     return unlike - like > MatchLimit145 && unlike > 5 * like;
   });
-  return opposed_leads < LeadQuorum && (match.Margin() > -MatchScoreMargin || 2 * match.Similarity > match.Difference);
+  return opposed_leads < RescanQuorum &&
+         (match.Margin() > -MatchScoreMargin || 2 * match.Similarity > match.Difference);
 }
 
 bool DifferInManyLeads(const FormMatchRecord& match) {
