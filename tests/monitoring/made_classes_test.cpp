@@ -150,6 +150,25 @@ TEST(MadeClasses, StayWhenThereAreMoreFormsThanPlaces) {
   }
 }
 
+TEST(MadeClasses, OfVentricularBeatsTakeNoMoreThanOneLead) {
+  // In a run the next beat cuts off each T wave, so that the lead looks disturbed.
+  for (const auto& [lead, focus] : {std::pair{1, 13}, {7, 3}}) {
+    SCOPED_TRACE(testing::Message() << "lead " << lead);
+    const PlayedEcg run(Rhythm(60).Then("25N").Focus(focus).Then("30V 15N").Ecg(), {{lead}});
+    EXPECT_EQ(run.Errors(), "");
+    EXPECT_EQ(run.Beats("Vv").size(), 30U) << run.Events();
+    EXPECT_GE(run.Answer().Number("vent_count"), 25);
+    EXPECT_GT(run.CountPhrases("желудочковая тахикардия"), 0);
+  }
+
+  Rhythm of_many_foci(75);
+  of_many_foci.Then("20N");
+  for (int i = 0; i < 2 * kLastFocus; ++i) of_many_foci.Focus(1 + i % kLastFocus).Then("V 4N");
+  const PlayedEcg played(of_many_foci.Ecg(), {{7}});
+  EXPECT_EQ(played.Errors(), "");
+  EXPECT_GE(played.Beats("V").size(), 30U) << played.Events();
+}
+
 TEST(MadeClasses, StShowsInTheLeadsWhereItMoves) {
   const struct {
     std::vector<int> leads;

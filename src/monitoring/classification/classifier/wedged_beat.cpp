@@ -8,17 +8,24 @@ namespace {
 
 // ---- Artefacts
 
+/// A single lead is soon suspect, as in a fast run, where the next beat cuts off the T wave. Alone that proves nothing.
+int DisturbedLookingLeads(const BeatEvidence& beat) {
+  return LeadCount == 1 ? beat.disturbed_looking_leads / 2 : beat.disturbed_looking_leads;
+}
+
 bool IsDisturbedWithoutForm(const BeatEvidence& beat) {
   const bool disturbed = beat.disturbance >= WeakLeadScoreLimit || beat.disturbed_leads >= WeakLeadScoreLimit ||
                          (LeadCount == 1 && beat.disturbance > 0);
   const bool of_main_form = HasMatch(kCurrentFormMatch) || HasMatch(kOtherMainFormMatch);
   const bool form_proves_nothing = HasMatch(kNoFormMatch) || (of_main_form && beat.disturbance > FiveSixthsOfLeads());
   const bool leads_fail = beat.UnusableLeads() + beat.dropped_leads > LeadQuorumMin ||
-                          beat.disturbed_leads + beat.disturbed_looking_leads + beat.dropped_leads >= LeadFactor10;
+                          beat.disturbed_leads + DisturbedLookingLeads(beat) + beat.dropped_leads >= LeadFactor10;
   return disturbed && form_proves_nothing && leads_fail;
 }
 
-int LeadsAgainstBeat(const BeatEvidence& beat) { return beat.SuspectLeads() + beat.spike_leads + beat.dropped_leads; }
+int LeadsAgainstBeat(const BeatEvidence& beat) {
+  return beat.UnusableLeads() + DisturbedLookingLeads(beat) + beat.spike_leads + beat.dropped_leads;
+}
 
 bool IsFormlessInNoise(const BeatEvidence& beat) {
   const bool of_no_main_form = HasMatch(kNoFormMatch) || (LeansToOtherMainForm() && beat.other_form_margin < 0);

@@ -169,6 +169,13 @@ TEST(BeatClassifier, BeatOfAFastRunIsVentricularWithoutRevision) {
   EXPECT_EQ(EctopicFormMargin, kNoMargin);
 }
 
+TEST(BeatClassifier, OneLeadIsEnoughForAnotherForm) {
+  StartCleanBeats(1, {200, 200, 200, 200, 172, 212, 200});
+  OtherForm();
+  GradeAndClassify();
+  EXPECT_EQ(BeatClasses[CurrentBeat], kVentricularBeat);
+}
+
 // ---- Single revisions
 
 TEST(BeatClassifier, RippleNeedsALeadThatShowsIt) {
