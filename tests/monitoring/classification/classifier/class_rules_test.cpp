@@ -176,6 +176,21 @@ TEST(BeatClassifier, OneLeadIsEnoughForAnotherForm) {
   EXPECT_EQ(BeatClasses[CurrentBeat], kVentricularBeat);
 }
 
+TEST(BeatClassifier, PreExcitationNeedsADeltaWave) {
+  for (const bool slurred : {false, true}) {
+    StartCleanBeats(2, {200, 200, 200, 200, 200, 200, 200});
+    OtherForm();
+    LikeNeighbours();
+    DeltaWaves();
+    if (!slurred) CurrentComplex().SetC[1][kNotchElement] = CurrentComplex().SetC[2][kNotchElement] = 0;
+    PWaveTypes[CurrentBeat] = kSinusP;
+    PReferenceTable[kSinusP].RefPQ = 40;
+    BeatPQ[CurrentBeat] = 30;
+    GradeAndClassify();
+    EXPECT_EQ(EctopyMarks[CurrentBeat], slurred ? kPreExcitation : kWorseConduction);
+  }
+}
+
 // ---- Single revisions
 
 TEST(BeatClassifier, RippleNeedsALeadThatShowsIt) {
