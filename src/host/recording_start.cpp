@@ -11,6 +11,7 @@
 #include "host/answers.h"
 #include "recording/answer_state.h"
 #include "recording/ini_file.h"
+#include "recording/lead_limits.h"
 #include "recording/lead_list.h"
 #include "recording/monitoring_events.h"
 #include "recording/monitoring_result.h"
@@ -98,6 +99,8 @@ bool PrepareRestEcg() {
 
   for (int lead = 1; lead <= kMaxLeads; ++lead) LeadList[lead] = lead;
   ExcludeBadLeads();
+  // The leads that are left can't be most of the recorder's any more: they are measured by their own number.
+  if (LeadCount < LeadQuorumMajor) SetLeadLimits(LeadCount, PacientInfo.VHFlag);
   LoadRestEcg();
   return FileOpenError != kRestEcgMissing && AbortFlag == 0 && LeadCount > 0;
 }

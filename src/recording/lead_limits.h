@@ -6,7 +6,7 @@
 namespace ecg {
 
 // Limits for counts of leads and for sums over all leads. They follow the recorder's number of leads, so that a rule
-// asks the same of 3 leads as of 12, and stay as they are when unusable leads are taken out.
+// asks the same of 3 leads as of 12, and stay as they are when some unusable leads are taken out.
 //
 // The number in a name is the value with 12 leads.
 

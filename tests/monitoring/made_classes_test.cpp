@@ -169,6 +169,14 @@ TEST(MadeClasses, OfVentricularBeatsTakeNoMoreThanOneLead) {
   EXPECT_GE(played.Beats("V").size(), 30U) << played.Events();
 }
 
+TEST(MadeClasses, OfVentricularBeatsTakeNoMoreThanTheLeadsThatAreLeft) {
+  TestHost host;
+  host.Directory().Write("xotv.dta", std::string("\1\0\1\1\1\1\1\1\1\1\0\1", 12));  // all but II and V5 are bad
+  ASSERT_TRUE(host.Play(EcgSignal(Rhythm(75).Then("20N 10(V 5N) 10N").Ecg())));
+  EXPECT_EQ(host.Errors(), "");
+  EXPECT_EQ(host.Answer().Number("vent_count"), 10);
+}
+
 TEST(MadeClasses, StShowsInTheLeadsWhereItMoves) {
   const struct {
     std::vector<int> leads;
