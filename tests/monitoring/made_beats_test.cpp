@@ -59,6 +59,14 @@ TEST(MadeBeats, AreFoundAtEveryRate) {
   }
 }
 
+TEST(MadeBeats, OfASlowHeartAreNoArtefactsOnAFlatBaseline) {
+  for (const auto& leads : kRecorders) {
+    SyntheticEcg ecg = Rhythm(50).Then("50N").Ecg();
+    ecg.breathing = 0.0;
+    EXPECT_EQ(PlayedEcg(ecg, {leads}).Events(), "") << Named(leads);
+  }
+}
+
 TEST(MadeBeats, OfARacingHeartAreNotLostWhenTheWindowMoves) {
   // The analysis is four seconds behind, and the T waves fill half of the lead's slots.
   const PlayedEcg played(Rhythm(195).Then("450N").Ecg(), {kOneLead});

@@ -89,6 +89,12 @@ bool IsDead(int lead, int onset) {
          (interval > Dur2000 && HasStraightLine(lead, onset));
 }
 
+/// Tells whether the lead shows a QRS of the usual duration, and not only a jump.
+bool ShowsQrs(int lead) {
+  return ChosenComponentCount[lead] != kMissingLead &&
+         ChosenSlotOf(lead).QrsDuration() >= 0.8 * FormTable[CurrentForm].SetB[lead][kQrsEndElement];
+}
+
 /// A lead counts once, however many tests it fails.
 void CountAsDead(int lead) {
   if (DroppedLeadFlags[lead] != 0) return;
@@ -101,18 +107,16 @@ void CountAsDead(int lead) {
 int DropDeadLeads(int onset) {
   DroppedLeadCount = 0;
   DroppedLeadFlags.Fill(0);
+  // Between the beats of a slow heart a quiet lead is flat, too. That counts only when a beat may have been lost in it.
+  const bool in_time = onset - LatestComplex().Onset <= 1.2 * ReferenceRR;
   int lost_slots = 0;
   for (int lead = 1; lead <= LeadCount; ++lead) {
-    if (!IsDead(lead, onset)) continue;
+    const bool shows_qrs = ShowsQrs(lead);
+    if ((in_time && shows_qrs) || !IsDead(lead, onset)) continue;
     CountAsDead(lead);
-    SmallInt& code = ChosenComponentCount[lead];
-    if (code == kMissingLead) {
-      code = kDroppedLead;
-    } else if (ChosenSlotOf(lead).QrsDuration() < 0.8 * FormTable[CurrentForm].SetB[lead][kQrsEndElement]) {
-      // It shows no QRS, only a jump. With one of the usual duration the lead has come back in time.
-      code = kDroppedLead;
-      ++lost_slots;
-    }
+    if (shows_qrs) continue;  // the lead has come back in time
+    if (ChosenComponentCount[lead] != kMissingLead) ++lost_slots;
+    ChosenComponentCount[lead] = kDroppedLead;
   }
   return lost_slots;
 }
