@@ -48,8 +48,8 @@ void MarkPacedPause(int missing_leads) {
   BeatSubtype[CurrentBeat] = interval > Dur3000   ? kOverThreeSecondsSubtype
                              : interval > Dur2000 ? kOverTwoSecondsSubtype
                                                   : kNoSubtype;
-  const bool signal_may_be_lost =
-      (interval > Dur5000 && IsNearEndOfRecording()) || (missing_leads > 0 && missing_leads >= LeadLimit3);
+  // A few leads may show no paced complex at all: it takes half of them to speak for lost signal.
+  const bool signal_may_be_lost = (interval > Dur5000 && IsNearEndOfRecording()) || 2 * missing_leads >= LeadCount;
   BeatClasses[CurrentBeat] = signal_may_be_lost ? kLateBeat : kPauseBeat;
   LastEctopicOnset = CurrentComplex().AbsoluteOnset;
 }
@@ -59,6 +59,10 @@ void MarkPacedPause(int missing_leads) {
 Stage JudgePacedTiming() {
   if (IsLateForPacemaker()) {
     const QrsComplex& beat = CurrentComplex();
+    if (beat.DroppedLeadCount >= LeadCount) {  // the electrodes were off: nothing tells what the heart did
+      BeatClasses[CurrentBeat] = kArtefactBeat;
+      return Stage::kRestoration;
+    }
     const int missing_leads = CountLeadsWhere([&](int lead) { return beat.LeadCodes[lead] <= kMissingLead; });
     if (FollowsLoneStimulus() && missing_leads < LeadLimit4) BeatClasses[CurrentBeat] = kMissedStimulusBeat;
     if (beat.RR > 1.9 * PacedRR && beat.RR > Dur1500) MarkPacedPause(missing_leads);

@@ -11,12 +11,16 @@ void StartPaced() {
   StartSteadyWindow();
   PacemakerFlag = 1;
   PacedRR = 200;
-  LeadLimit3 = LeadLimit4 = 1;
+  LeadLimit4 = 1;
   WindowNumber = 10;
 }
 
 /// The beat before starts at 1200.
 void Delay(int interval) { SpaceComplexes({200, interval, 200, 200}); }
+
+void LoseLeads(int count) {
+  for (int lead = 1; lead <= count; ++lead) CurrentComplex().LeadCodes[lead] = kDroppedLead;
+}
 
 TEST(PacedTiming, ClassOfALateBeat) {
   const auto judge = [] {
@@ -32,8 +36,10 @@ TEST(PacedTiming, ClassOfALateBeat) {
           {"the stimulus may have led to it", [] { Delay(300), LastStimulusPosition = 1450; }, kNormalBeat},
           {"pause", [] { Delay(381); }, kPauseBeat},
           {"after an artefact", [] { Delay(381), BeatClasses[PreviousBeat] = kArtefactBeat; }, kNormalBeat},
-          {"a lead is lost", [] { Delay(381), CurrentComplex().LeadCodes[2] = kDroppedLead; }, kLateBeat},
-          {"pause with the limit of two leads", [] { Delay(381), LeadLimit3 = 0; }, kPauseBeat},
+          {"one of three leads lacks the beat", [] { Delay(381), LoseLeads(1); }, kPauseBeat},
+          {"two of three leads are lost", [] { Delay(381), LoseLeads(2); }, kLateBeat},
+          {"one of two", [] { Delay(381), LoseLeads(1), LeadCount = 2; }, kLateBeat},
+          {"the electrodes were off", [] { Delay(381), CurrentComplex().DroppedLeadCount = 3; }, kArtefactBeat},
           {"very long pause while monitoring", [] { Delay(1251); }, kPauseBeat},
           {"in the first blocks", [] { Delay(1251), WindowNumber = 9; }, kLateBeat},
           {"in the last blocks", [] { Delay(1251), HolHeader.BlockCount = 19; }, kLateBeat},
