@@ -78,9 +78,9 @@ bool CheckLimbLeads() {
   for (const int lead : {kLeadI, kLeadII, kLeadIII}) invalid_leads += LeadPValid[lead] == 0;
   if (invalid_leads >= 2) return false;
 
-  // All other leads are derived with the help of I and II.
+  // The other limb leads are calculated from I and II; the chest leads have electrodes of their own.
   if (LeadPValid[kLeadI] == 0 || LeadPValid[kLeadII] == 0) {
-    for (int lead = kLeadIII; lead <= kMaxLeads; ++lead) LeadPValid[lead] = 0;
+    for (int lead = kLeadIII; lead <= LeadCount && LeadList[lead] < kLeadV1; ++lead) LeadPValid[lead] = 0;
   }
   return !HasElectrodeArtefact();
 }

@@ -105,21 +105,20 @@ TEST(PLimbLeads, ArtefactOfAnElectrodeEndsTheAnalysis) {
   EXPECT_TRUE(CheckLimbLeads());
 }
 
-TEST(PLimbLeads, OtherLeadsDependOnThem) {
+TEST(PLimbLeads, TheDerivedLeadsDependOnIAndII) {
   DrawArmArtefact(0);
   LeadPValid[kLeadIII] = 0;
   EXPECT_TRUE(CheckLimbLeads());
-  EXPECT_EQ(LeadPValid[kLeadV2], 1);
+  EXPECT_EQ(LeadPValid[kLeadAvf], 1);
 
   LeadPValid[kLeadI] = 0;
-  EXPECT_FALSE(CheckLimbLeads());
-  LeadList[3] = kLeadAvr;  // III is unusable
-  EXPECT_TRUE(CheckLimbLeads());
+  EXPECT_FALSE(CheckLimbLeads()) << "two of three are missing";
 
   DrawArmArtefact(0);
   LeadPValid[kLeadI] = 0;
   EXPECT_TRUE(CheckLimbLeads());
-  EXPECT_EQ(LeadPValid[kLeadV2], 0);
+  EXPECT_EQ(LeadPValid[kLeadAvf], 0);
+  EXPECT_EQ(LeadPValid[kLeadV1], 1) << "it has an electrode of its own";
 }
 
 TEST(PScreening, UnlikelyWavesAreDropped) {
