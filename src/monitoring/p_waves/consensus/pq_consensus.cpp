@@ -108,12 +108,14 @@ ConsensusGroup GroupAround(int leading_lead) {
   return group;
 }
 
+/// A single lead has no others to agree with, and is a group by itself.
 ConsensusGroup BestGroup() {
   ConsensusGroup best;
   for (int lead = 1; lead <= LeadCount; ++lead) {
     if (!HasSayOnPQ(lead) || LeadPExcess[lead] <= 0 || !HasDefiniteOnset(lead)) continue;
     const ConsensusGroup group = GroupAround(lead);
-    if (group.followers > LeadQuorumMin && group.Beats(best)) best = group;
+    const bool enough_leads = group.followers > LeadQuorumMin || LeadCount == 1;
+    if (enough_leads && group.Beats(best)) best = group;
   }
   return best;
 }

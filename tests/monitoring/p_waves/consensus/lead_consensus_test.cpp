@@ -58,6 +58,7 @@ TEST(PQConsensus, AStrongGroupReplacesThePQ) {
                     {"against weak support", [] { GroupOfTwo(70, 10); }, 42},
                     {"against good support", [] { GroupOfTwo(70, 11); }, 70},
                     {"too few leads", [] { GroupOfTwo(70), LeadQuorumMin = 1; }, 0},
+                    {"a single lead", [] { GroupOfTwo(0), LeadCount = 1; }, 40},
                     {"30 ms apart", [] { GroupOfTwo(70), LeadPQ[2] = 47; }, 0},
                     {"a dropped lead follows", [] { GroupOfTwo(0), LeadPValid[2] = 0; }, 42},
                     {"beyond the table",
