@@ -19,6 +19,18 @@ float LeastPAmplitudeSum() {
   return 0.25F + 0.25F * static_cast<float>(LeadCount);
 }
 
+/// A child's record, or one of low complexes, may have no duration of its own. That of the widest lead comes near it.
+float QrsDuration() {
+  constexpr float kTooWide = 0.24F;
+  float duration = ResultValue(EcgParameter::kQrs);
+  if (duration > 0) return duration;
+  for (const int lead : ListedLeads(1, LeadCount)) {
+    const float own = EcgResult.Parameters[lead][EcgParameter::kQrs];
+    if (own < kTooWide) duration = std::max(duration, own);
+  }
+  return duration;
+}
+
 int PolarityOfP() {
   float positive = 0.0F;
   float negative = 0.0F;
@@ -40,7 +52,7 @@ void SetRecordReferences() {
   MonitoringResult.RestPQ = pq > 0 ? pq : kUsualPq;
   WaveOffsets[kPStart] = -std::min<int>(std::max<int>(ToSamples(MonitoringResult.RestPQ), Dur100), Dur300);
   WaveOffsets[kQrsStart] = 0;
-  WaveOffsets[kQrsDuration] = ToSamples(ResultValue(EcgParameter::kQrs));
+  WaveOffsets[kQrsDuration] = ToSamples(QrsDuration());
 
   // The record was analysed at 250 Hz, whatever the recorder.
   if (Recorder250Hz == 0) ExpectedQt = RoundHalfEven(static_cast<float>(ExpectedQt) * 0.8F);

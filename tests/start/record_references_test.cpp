@@ -29,6 +29,16 @@ TEST(RecordReferences, PlaceTheTypicalBeat) {
   }
 }
 
+TEST(RecordReferences, TakeTheWidestQrsWhenTheLeadsHaveNoneInCommon) {
+  FillRestTables({2, 7, 11});
+  EcgResult.Parameters[kRecordRow][EcgParameter::kQrs] = 0;
+  EcgResult.Parameters[2][EcgParameter::kQrs] = 0.08F;
+  EcgResult.Parameters[7][EcgParameter::kQrs] = 0.24F;  // more than a QRS
+  EcgResult.Parameters[11][EcgParameter::kQrs] = 0.072F;
+  SetRecordReferences();
+  EXPECT_EQ(WaveOffsets[kQrsDuration], 20);
+}
+
 TEST(RecordReferences, ChooseThePType) {
   const struct {
     int leads;
