@@ -76,16 +76,17 @@ IoResult LoadRestStimuli() {
   PacingIoCode = static_cast<int>(opened);
   if (opened != IoResult::kOk) return opened;
 
-  const int leads = std::min<int>(LeadCount, kStimulusLeads);
   const int count = static_cast<int>(std::min<std::int64_t>(file.Count(), kMaxRestStimuli));
   for (int stimulus = 1; stimulus <= count; ++stimulus) {
     RestStimulusRecord record;
     if (const IoResult result = file.Read(record); result != IoResult::kOk) return result;
-    for (int lead = 1; lead <= leads; ++lead) {
+    for (int measured = 1; measured <= kStimulusLeads; ++measured) {
+      const int row = RowOfLead(measured);
+      if (row == 0) continue;
       for (int phase = 1; phase <= 3; ++phase) {
-        RestStimulusValues[stimulus][lead][phase] = record.Values[phase][lead];
+        RestStimulusValues[stimulus][row][phase] = record.Values[phase][measured];
       }
-      RestStimulusLeadValues[stimulus][lead] = record.LeadValues[lead];
+      RestStimulusLeadValues[stimulus][row] = record.LeadValues[measured];
     }
     RestStimulusPositions[stimulus] = record.Position;
   }

@@ -172,6 +172,11 @@ TEST_F(RestEcg, KeepsStimuliOfThreeLeads) {
     EXPECT_EQ(RestStimulusValues[20][2][3], 32);
     EXPECT_EQ(RestStimulusLeadValues[1][3], lead_count == 2 ? 0 : 3);
   }
+
+  BadLeadFlags[1] = 1;
+  ExcludeBadLeads();
+  LoadRestEcg();
+  EXPECT_EQ(RestStimulusValues[20][2][3], 33) << "the third lead is now the second";
 }
 
 }  // namespace

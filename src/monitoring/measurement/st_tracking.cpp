@@ -47,7 +47,8 @@ int StepTowards(int mean, int level) {
 
 std::string_view LeadName(int lead) {
   constexpr int kBeforeLeadD = 15;
-  return LeadNames[DveLeadFlag == 1 && lead <= 3 ? kBeforeLeadD + lead : LeadList[lead]];
+  const int number = LeadList[lead];
+  return LeadNames[DveLeadFlag == 1 && number <= 3 ? kBeforeLeadD + number : number];
 }
 
 /// What makes a changed ST level worth a phrase, in mm.

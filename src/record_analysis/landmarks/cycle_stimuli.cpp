@@ -228,7 +228,7 @@ void FindCycleStimuli(int lead, int cycle) {
   for (int i = 1; i <= LeadCount; ++i) {
     if (LeadList[i] == lead) slot = i;
   }
-  if (PacingFileOpen == 1 && slot <= kStimulusLeads) {
+  if (PacingFileOpen == 1 && LeadIndexMap[slot] <= kStimulusLeads) {
     TakeListedStimuli(slot);
   } else {
     StimulusSearch(lead, cycle).Run();

@@ -127,6 +127,10 @@ TEST_F(StTracking, NamesBipolarChestLeads) {
   TrackStLevels();
   TrackStLevels();
   EXPECT_EQ(ConclusionLines[1], " - в A отв. элевация сегмента ST увеличилась на   2.0 мм");
+
+  LeadList[2] = 3;  // A was taken out
+  TrackStLevels();
+  EXPECT_EQ(ConclusionLines[2], " - в J отв. элевация сегмента ST увеличилась на   2.0 мм");
 }
 
 }  // namespace
