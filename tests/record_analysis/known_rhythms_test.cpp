@@ -74,7 +74,7 @@ struct Case {
 void ExpectFindings(Case c) {
   SCOPED_TRACE(c.what);
   c.ecg.noise = 5;
-  TestHost host;
+  TestHost host(static_cast<int>(c.ecg.leads.size()));
   ASSERT_TRUE(host.Start(EcgSignal(c.ecg)));
 
   c.codes.insert({{Code::kRhythm, RhythmFinding::kNone},
@@ -104,6 +104,11 @@ TEST(KnownRhythms, WithEctopicBeats) {
       {"a pair", {.beats = Beats("NNNNNVVNNNNNN")}, {{Code::kVentricular, Pattern::kPair}}, {}, "0000044000000"},
       {"trigeminy", {.beats = Beats("NNVNNVNNVNNV")}, {{Code::kVentricular, Pattern::kTrigeminy}}, {}, "004004004004"},
       {"bigeminy", {.beats = Beats("NVNVNVNVNVNV")}, {{Code::kVentricular, Pattern::kBigeminy}}, {}, "040404040404"},
+      {"bigeminy in the limb leads",
+       {.beats = Beats("NVNVNVNVNVNV"), .leads = {1, 2, 3, 4, 5, 6}},
+       {{Code::kVentricular, Pattern::kBigeminy}},
+       {},
+       "040404040404"},
       {"atrial bigeminy",
        {.beats = Beats("NSNSNSNSNSNSNS")},
        {{Code::kSupraventricular, Pattern::kBigeminy}},
