@@ -70,7 +70,8 @@ class QrsInsertion {
     const int before = StepFrom(i - 1);
     const int after = StepFrom(i + 1);
     const bool goes_on = (before > 1 && after > 1) || (before < -1 && after < -1);
-    return goes_on && std::abs(StepFrom(i)) < std::min(std::abs(before), std::abs(after));
+    const bool joins_turning_points = IsTurningPoint(i) && IsTurningPoint(i + 1);
+    return goes_on && !joins_turning_points && std::abs(StepFrom(i)) < std::min(std::abs(before), std::abs(after));
   }
 
   /// The turning points of the complex stay; else the sample beside the steeper step does.

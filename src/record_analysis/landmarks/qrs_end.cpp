@@ -65,7 +65,9 @@ bool QrsEndWalk::Run() {
   BaselineOrigin = qrs_onset_.at;
   BaselineLevel = HasValue(qrs_onset_.at) ? Level(qrs_onset_) : RecordLevel(qrs_onset_.at);
 
-  vertex_ = 2;  // the R apex
+  // Vertex 2 is the R apex, but in a QS complex it can be the trough, which is still to come then.
+  const bool starts_with_trough = SegmentAngle(1) < 0 && SegmentAngle(2) > 0;
+  vertex_ = starts_with_trough ? 1 : 2;
   for (Phase phase = Phase::kDescent;;) {
     // clang-format off
     switch (phase) {

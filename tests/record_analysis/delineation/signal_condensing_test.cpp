@@ -16,13 +16,14 @@ constexpr int kNone = kMissingSample;
 std::vector<int> Values(int first, int last) { return {&DelineationSignal[1][first], &DelineationSignal[1][last + 1]}; }
 
 /// A complex from 104 to 112 whose rise falters at 105, on a baseline of 10 with a bump around 53.
-void CondenseComplex(int atrial_activity) {
+void CondenseComplex(int atrial_activity, int r_peak = 108) {
   StartFlatRecord(1);
   DrawLines(RecordSignal[1], {{1, 10}, {104, 10}, {105, 30}, {106, 31}, {108, 91}, {111, 10}, {2500, 10}});
   RecordSignal[1][53] = 205;
   Cikl[1] = 3;
   QrsPointTable[kQrsOnset][1][1] = CommonQrsOnset[1][1] = 104;
-  QrsPointTable[kRPeak][1][1] = 108;
+  QrsPointTable[kFootOfRise][1][1] = r_peak - 1;
+  QrsPointTable[kRPeak][1][1] = r_peak;
   QrsPointTable[kQrsEnd][1][1] = CommonQrsEnd[1][1] = 112;
   QrsPointTable[kQrsOnset][1][2] = 300;
   QrsPointTable[kRPeak][1][3] = 500;
@@ -39,6 +40,11 @@ TEST(SignalCondensing, KeepsTheComplexAndTheMeansAroundIt) {
   EXPECT_EQ(Values(104, 113), (std::vector{10, kNone, 31, 61, 91, 64, 37, 10, 10, kNone}));
   EXPECT_EQ(DelineationSignal[1][53], 49);
   EXPECT_EQ(QrsPointTable[kRPeak][1][3], 0) << "a complex without an onset";
+}
+
+TEST(SignalCondensing, ATurningPointIsNoNotchOfAnother) {
+  CondenseComplex(2, 106);
+  EXPECT_EQ(Values(104, 108), (std::vector{10, 30, 31, 61, 91}));
 }
 
 TEST(SignalCondensing, SmoothsARestlessLead) {

@@ -38,6 +38,7 @@ TEST(QrsEnd, FindsTheLastWavesAndTheJPoint) {
   } cases[] = {
       {"R", Complex({{1000, 0}, {1008, 100}, {1018, 0}}), {0, 0, 0, 1018}, EcgLeadCode::kS, WaveCode::kEndAtOnce},
       {"RS", kRs, {0, 0, 1016, 1023}, EcgLeadCode::kS, WaveCode::kEndBehindS},
+      {"QS", Complex({{1000, 0}, {1012, -120}, {1023, 0}}), {0, 0, 1012, 1023}, EcgLeadCode::kS, WaveCode::kEndBehindS},
       {"rSR'",
        Complex({{1000, 0}, {1005, 30}, {1012, -40}, {1020, 60}, {1028, 0}}),
        {1012, 1020, 0, 1028},
