@@ -313,8 +313,10 @@ void TakePqFromWavesInT() {
     before_qrs += onset - wave;
   }
   if (with_wave <= 0.4 * Cikl[1] || with_wave <= 0.6 * regular) return;
+  const float pq = before_qrs / with_wave;
+  const bool is_too_long = pq > 0.5 * RecordMeanRR && pq * kSecondsPerSample > 0.5;
   // A wave within 200 ms of the QRS onset before was conducted backwards.
-  if (weight / with_wave > 0.5 && behind_qrs / with_wave > 50) {
+  if (weight / with_wave > 0.5 && behind_qrs / with_wave > 50 && !is_too_long) {
     dpq0 = before_qrs / with_wave * kSecondsPerSample;
     wespq = weight / with_wave;
   }

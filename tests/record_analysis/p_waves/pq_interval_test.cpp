@@ -78,6 +78,11 @@ TEST(RecordPq, WithoutPWavesComesFromWavesInT) {
   CycleTWaveMarkWeight.Fill(2);
   SettlePq();
   EXPECT_FLOAT_EQ(dpq0, 0.4F);
+
+  for (int cycle = 1; cycle <= 4; ++cycle) CycleTWaveMark[1][cycle] = CommonQrsOnset[1][cycle] + 60;
+  dpq0 = 0;
+  SettlePq();
+  EXPECT_EQ(dpq0, 0) << "0.56 s are too long for a PQ";
 }
 
 TEST(RecordPq, NoisyRecordIsJudgedByAnAnalysedLead) {
