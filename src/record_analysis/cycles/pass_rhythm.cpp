@@ -103,7 +103,7 @@ class PassRhythm {
     return true;
   }
   static bool TakeIfShortest(int interval) {
-    if (interval == 0 || interval >= HighestHeartRate) return false;
+    if (interval <= 0 || interval >= HighestHeartRate) return false;
     HighestHeartRate = interval;
     return true;
   }

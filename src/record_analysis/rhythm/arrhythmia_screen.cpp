@@ -13,8 +13,7 @@ namespace {
 constexpr int kOldestYouth = 18;
 
 void NoteIntervalPatterns() {
-  const bool has_other_forms = CountCyclesOfType(kOtherFormCycle) > 0;
-  for (const Cycle cycle : CyclesOfRecord(has_other_forms ? kWithPrevious : kAll)) {
+  for (const Cycle cycle : CyclesOfRecord(kWithPrevious)) {
     if (cycle.Pattern() == 0) continue;
     ResultCode(EcgRecordCode::kArrhythmia) = kEarlyOrLateBeats;
     Raise(RhythmFinding::kArrhythmia);

@@ -127,10 +127,12 @@ TEST(ClassifyPassRhythm, NoticesIrregularIntervals) {
 }
 
 TEST(ClassifyPassRhythm, FindsTheLongestAndTheShortestInterval) {
-  SetIntervals({200, 190, 210, 200, 200, 0});
-  ClassifyPassRhythm(1);
-  EXPECT_EQ(LowestHeartRate, 210);
-  EXPECT_EQ(HighestHeartRate, 190);
+  for (const int none : {0, -19}) {  // in noise an onset can lie before the previous one
+    SetIntervals({200, 190, 210, 200, 200, none});
+    ClassifyPassRhythm(1);
+    EXPECT_EQ(LowestHeartRate, 210);
+    EXPECT_EQ(HighestHeartRate, 190);
+  }
 
   // Every second beat is an early one of another form.
   SetIntervals({120, 280, 120, 280});

@@ -23,6 +23,15 @@ TEST(ArrhythmiaScreen, GradesTheSpreadOfTheIntervals) {
   }
 }
 
+TEST(ArrhythmiaScreen, TheStretchBeforeTheFirstBeatIsNoPause) {
+  for (const char* patterns : {"6", "06"}) {
+    StartCycleSequence(std::vector(10, 200));
+    SetCycleDigits(RRPatternCode, patterns);
+    ScreenArrhythmia();
+    EXPECT_EQ(RhythmFindings[RhythmFinding::kArrhythmia], patterns[0] == '0');
+  }
+}
+
 TEST(ArrhythmiaScreen, TakesBackPrematureCyclesWithinTheSwing) {
   const struct {
     int age;
