@@ -82,6 +82,8 @@ std::int64_t BinaryFile::Size() const {
 void BinaryFile::TakePermissionsOf(const std::string& path) {
   struct stat other {};
   if (stat(path.c_str(), &other) != 0 || !S_ISREG(other.st_mode)) return;
+  // Only root can give the new file to the owner of the old one; others have to keep it.
+  [[maybe_unused]] const int result = fchown(descriptor_, other.st_uid, other.st_gid);
   fchmod(descriptor_, (other.st_mode & 0777U) | S_IRUSR | S_IWUSR);
 }
 
