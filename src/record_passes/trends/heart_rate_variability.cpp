@@ -197,9 +197,8 @@ class ShortTermVariability {
 
 /// Tells whether the two intervals behind a beat were set by the sinus node.
 bool StartsUsablePair(int beat, int rhythm) {
-  constexpr CodeSet kUsable{kNormalBeat, kUncertainVentricularBeat};
   if (rhythm > kSinusRhythm || beat + 2 > BeatCount) return false;
-  return HasClass(beat, kUsable) && HasClass(beat + 1, kUsable) && HasClass(beat + 2, kUsable) &&
+  return HasClass(beat, kNormalBeat) && HasClass(beat + 1, kNormalBeat) && HasClass(beat + 2, kNormalBeat) &&
          BeatRR[beat + 1] < Dur5000 && BeatRR[beat + 2] < Dur5000;
 }
 

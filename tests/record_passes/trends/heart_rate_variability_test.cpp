@@ -56,7 +56,8 @@ TEST(HeartRateVariability, OtherRhythmsAndExtrasystolesDontCount) {
   RhythmMarks[240] = kSinusRhythm;
   BeatRR[100] = 100;
   BeatClasses[250] = kVentricularBeat;
-  BeatRR[250] = 150;
+  BeatClasses[255] = kUncertainVentricularBeat;
+  BeatRR[250] = BeatRR[255] = 150;
   ComputeHeartRateVariability();
   EXPECT_EQ(MonitoringResult.Rmssd, 0);
   EXPECT_EQ(MonitoringResult.HrvWindowCount, 1);
