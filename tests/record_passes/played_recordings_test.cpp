@@ -93,7 +93,6 @@ TEST(PlayedPasses, WordTheLinesOfAMadeHourPartByPart) {
                                            {1722, "Желудочковый ритм"},
                                            {2034, "Брадикардия"},
                                            {2034, "Максимальная пауза 3.50сек"},
-                                           {2700, "Снижение сегмента ST в отв.III"},
                                            {2715, "Снижение сегмента ST в отв.III на 2."}};
   ASSERT_EQ(lines.size(), expected.size());
   for (std::size_t i = 0; i < lines.size(); ++i) {

@@ -127,6 +127,23 @@ TEST_F(StEpisodes, ASuspectedEpisodeOpensFromItsOwnStartInALaterPart) {
   EXPECT_EQ(StEpisodeStart[kDepression][kLeadII], 40);
 }
 
+TEST_F(StEpisodes, AShiftIsToldOnceItIsLargeAndSure) {
+  Start(10);
+  Shift(kLeadII, 1, 42, 1);
+  Shift(kLeadII, 43, 48, 9);
+  Shift(kLeadII, 49, 60, 14);
+  Shift(kLeadV5, 45, 45, 20);
+  std::vector<int> told;
+  for (int block = 8; block <= 10; ++block) {
+    PassStartBlock = PassEndBlock = block;
+    PassStartBeat = DataBlockTable[block].first;
+    Collect();
+    told.push_back(StEpisodeRise[kElevation][kLeadII]);
+    EXPECT_EQ(StEpisodeRise[kElevation][kLeadV5], 0);
+  }
+  EXPECT_EQ(told, (std::vector<int>{8, 13, 0}));
+}
+
 TEST_F(StEpisodes, AShiftOutOfAGapIsNotTrusted) {
   for (const int missing : {4, 5}) {
     Start(7);
