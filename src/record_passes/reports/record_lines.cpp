@@ -138,7 +138,7 @@ void AddEctopyLines(const PassFindings& findings) {
 
     std::string text(ArrhythmiaNames[kFirstEctopyName + counter]);
     if (counter == kVentricularCounter || counter == kSupraventricularCounter)
-      text += "  " + std::to_string(count) + " за 30 сек";
+      text += "  " + std::to_string(RoundedMean(count, PassEndBlock - PassStartBlock + 1)) + " за 30 сек";
     AddConclusionLine(text, UrgentIf(kUrgentKinds.Has(counter)), EctopyLastBeats[counter]);
     RaiseLimit(P_max[kind], Uv_max[kind], G_max[kind]);
     RuleLastBlock[kind] = PassEndBlock;
