@@ -1,5 +1,7 @@
 #include "record_passes/record_passes.h"
 
+#include <tuple>
+
 #include "monitoring/beat_numbers.h"
 #include "monitoring/beat_pass.h"
 #include "monitoring/current_beat.h"
@@ -75,11 +77,16 @@ void ReviseBeats() {
   MarkEctopyAllCycles();
 }
 
+/// What the compression of the marks hands on: the rhythm that is still open, and the one before.
+auto OpenRhythms() { return std::tie(OpenRhythmRun, PreviousRhythm, PreviousRhythmBeat, PreviousRhythmMeanRR); }
+
 void SettleRhythms() {
+  const std::tuple<RhythmRun, int, int, int> at_start = OpenRhythms();
   CompressRhythmMarks();
   RhythmDurationsSummary();
   AnalyzeSvtEpisodes();
   AnalyzeRhythmEpisodes();
+  OpenRhythms() = at_start;
   CompressRhythmMarks();
   MarkPauses();
 }

@@ -32,8 +32,9 @@ void RunPartUpTo(int block) {
   TextLogOn = 0;
   HolHeader.BlockCount = 0;
   PassStartBlock = block + 1;
-  PassStartBeat = BeatCount + 1;
-  StoredBeatCount = BeatCount;
+  // The last beat has no class of its own yet, so the next part looks at it again.
+  PassStartBeat = std::max<int>(BeatCount, 1);
+  StoredBeatCount = PassStartBeat - 1;
 }
 
 }  // namespace

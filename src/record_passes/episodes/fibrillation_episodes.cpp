@@ -100,6 +100,8 @@ void TakeOverOpenRun() {
   OpenAfEpisodeStart = OpenSvEpisodeStart;
   RhythmMarks[OpenSvEpisodeStart] = kFibrillationRhythm;
   PassStartRhythm = kFibrillationRhythm;
+  ++ContinuationAfEpisodes;
+  StoreChangedRhythmMark(OpenSvEpisodeStart);
   OpenSvEpisodeStart = 0;
 }
 
