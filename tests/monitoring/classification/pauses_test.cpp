@@ -69,6 +69,14 @@ TEST(PauseClassification, GoesByLengthNeighboursAndAtrialWaves) {
   }
 }
 
+TEST(PauseClassification, CanEndWithAnEscapeBeat) {
+  for (const int rr : {490, 510}) {
+    StartWithInterval(rr);
+    BeatClasses[CurrentBeat] = kVentricularBeat;
+    EXPECT_EQ(Classify().front(), rr == 490 ? kVentricularBeat : kPauseBeat);
+  }
+}
+
 TEST(PauseClassification, DistrustsNoisyLeads) {
   for (const int rr : {400, 750}) {
     StartWithInterval(rr);

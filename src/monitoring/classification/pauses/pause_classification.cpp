@@ -46,7 +46,8 @@ bool IsLongForPacemaker(int rr) {
 bool IsWorthExamining(const Interval& interval) {
   if (HasClass(PreviousBeat, kSupraventricularVariantBeat)) return IsLongAfterEarlyBeat(interval);
   if (HasClass(PreviousBeat, kEctopicClasses)) return IsLongAfterExtrasystole(interval);
-  if (HasClass(CurrentBeat, kEctopicClasses)) return false;
+  // Behind a long pause it is no extrasystole but the escape beat that ends it.
+  if (HasClass(CurrentBeat, kEctopicClasses) && interval.rr < Dur2000) return false;
   if (HasClass(CurrentBeat, kConductionBeat) && interval.rr < Dur1500) return false;
   if (PacemakerFlag > 0 && interval.rr < Dur1000) return false;
   return !HasClass(CurrentBeat, kTimedByPacemaker) || IsLongForPacemaker(interval.rr);
