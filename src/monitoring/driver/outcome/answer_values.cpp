@@ -34,6 +34,12 @@ bool IsAvRhythm() {
   return without_p >= 3 && with_p <= 2;
 }
 
+/// Not again while the latest line says so: told at every beat it would leave no line for anything else.
+void TellAvRhythm() {
+  const std::string_view phrase = " - АВ-ритм ";
+  if (ConclusionLineCount == 0 || ConclusionLines[ConclusionLineCount] != phrase) AddConclusionPhrase(phrase);
+}
+
 /// A change that three beats had to confirm is marked at the first of them.
 void TellChangeOfPType() {
   int code = PTypeChangeCodes[CurrentBeat];
@@ -49,7 +55,7 @@ Stage UpdateAnswerValues() {
 
   UpdateRateAndAverageQrs();
   if (IsAvRhythm()) {
-    AddConclusionPhrase(" - АВ-ритм ");
+    TellAvRhythm();
   } else {
     TellChangeOfPType();
   }

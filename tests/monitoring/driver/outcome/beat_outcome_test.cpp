@@ -227,6 +227,14 @@ TEST(AnswerValues, RhythmIsToldByThePWaves) {
   }
 }
 
+TEST(AnswerValues, AvRhythmTakesOneLine) {
+  StartSteadyRhythm();
+  HeartRate = HeartRateReference = 75;
+  for (int i = 0; i < 3; ++i) PWaveTypes[CurrentBeat - i] = kNoPWave;
+  for (int beat = 0; beat < 3; ++beat) UpdateAnswerValues();
+  EXPECT_EQ(ConclusionLineCount, 1);
+}
+
 TEST(AnswerValues, StStepsCatchUpOneWithEachBeat) {
   StartSteadyRhythm();
   HeartRate = HeartRateReference = 75;
