@@ -65,6 +65,13 @@ TEST(MadeClasses, OfExtrasystolesHaveTheirMarksAndPhrases) {
   }
 }
 
+TEST(MadeClasses, StayNormalWhereAnEarlyBeatCutsTheTWave) {
+  const PlayedEcg played(Rhythm(75).Then("25N 5(VNN) 12N").Ecg(), {{2, 11}});
+  EXPECT_EQ(played.Errors(), "");
+  EXPECT_EQ(played.Events(), SpelledOut("4(VNN) V"));
+  EXPECT_GT(played.CountPhrases("тригеминия"), 0);
+}
+
 TEST(MadeClasses, OfPausesTellTheirLength) {
   const struct {
     double seconds;

@@ -63,7 +63,7 @@ bool LeavesNormalConduction(const BeatEvidence& beat) {
   const bool widened = widening > Dur20 || (widening >= Dur15 && beat.change >= ClassLimit20) ||
                        (widening > 1 && beat.change > ClassLimit36);
   const bool change_shows_in_width = ConductionChangeEstablished != 0 && ChangedFormIsWider();
-  return widened || (beat.change >= LeadFactor10 && !change_shows_in_width);
+  return widened || (beat.change >= LeadFactor10 && beat.changed_leads > 0 && !change_shows_in_width);
 }
 
 /// Likewise on the way back: the stronger the change of form, the less the QRS has to have narrowed.
