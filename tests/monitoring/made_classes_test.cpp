@@ -222,5 +222,17 @@ TEST(MadeClasses, StShowsInTheLeadsWhereItMoves) {
   }
 }
 
+TEST(MadeClasses, OfAVentricularTachycardiaAmongPacedBeats) {
+  for (const int focus : {6, 7}) {
+    Rhythm rhythm(60);
+    rhythm.Then("25P").Rate(180).Pause(0.45).Focus(focus).Then("30P").Rate(60).Focus(0).Then("12P");
+    SyntheticEcg ecg = rhythm.Ecg();
+    ecg.spikes.erase(ecg.spikes.begin() + 25, ecg.spikes.begin() + 55);
+    const PlayedEcg played(ecg, {{1, 2, 3}});
+    EXPECT_EQ(played.Errors(), "");
+    EXPECT_GE(played.Answer().Number("vent_count"), 20) << focus << ' ' << played.Letters();
+  }
+}
+
 }  // namespace
 }  // namespace ecg

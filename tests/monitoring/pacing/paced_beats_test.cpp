@@ -25,6 +25,9 @@ void Ventricular(int distance, int size = 60) {
 }
 void Atrial(int distance) { PlaceStimulus(kCurrentComplex, kAtrialSpike, distance), PCandidateLeadCount = 2; }
 void Width(int width) { Beat().Measures[kQrsMeasure] = width; }
+void Regular(int rr) {
+  for (int complex = kNewComplex; complex <= kPreviousComplex; ++complex) ComplexWindow[complex].RR = rr;
+}
 void Formless() { Beat().MatchStatus = kNoFormMatch; }
 void Strange() { Formless(), Beat().FormMatches[kChangedForm].Difference = 1001; }
 
@@ -52,6 +55,8 @@ TEST(PacedBeats, AmongPacedBeats) {
           {"a lone stimulus near the QRS", [] { Ventricular(0), Atrial(20); }, kVentricular},
           {"by its timing", [] { Ventricular(0); }, kVentricular},
           {"neither stimulus nor timing", [] { Ventricular(0), Beat().RR = 181; }, kUntouched},
+          {"in a fast, regular rhythm", [] { Ventricular(0), Regular(130); }, kVentricular},
+          {"too fast for a pacemaker", [] { Ventricular(0), Regular(90); }, kUntouched},
           {"stimulus within the QRS", [] { Ventricular(-12); }, kVentricular},
           {"too deep within it", [] { Ventricular(-13); }, kUnconfirmed},
           {"deep within a far wider one", [] { Ventricular(-16), Width(53); }, kSpikeArtefact},

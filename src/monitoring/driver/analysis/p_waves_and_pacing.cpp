@@ -68,12 +68,13 @@ void AskClassifierForExtrasystole() {
 }
 
 /// A recording that began paced knows no form of the patient's own beats. Two quiet, like beats that are clearly not of
-/// the paced form give it.
+/// the paced form give it. Those of a tachycardia don't, though where one of them was missed the interval is long, too.
 void LearnOwnForm() {
   QrsComplex& complex = CurrentComplex();
   QrsComplex& previous = PreviousComplex();
   const bool only_paced_form_known = BothMainForms == 0 && CurrentForm == kChangedForm;
-  const bool like_pair = complex.SameAsPrevious == 1 && complex.RR > 150;
+  const bool slow = complex.RR > 150 && previous.RR > 150 && LatestComplex().RR > 150;
+  const bool like_pair = complex.SameAsPrevious == 1 && slow;
   const bool unlike_paced_form = -complex.FormMatches[kChangedForm].Margin() > MatchScoreMargin;
   const bool quiet = complex.ComplexNoiseTotalWide < ScaledLimit400 && previous.ComplexNoiseTotalWide < ScaledLimit400;
   if (!(only_paced_form_known && like_pair && unlike_paced_form && quiet)) return;
