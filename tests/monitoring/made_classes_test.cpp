@@ -234,5 +234,12 @@ TEST(MadeClasses, OfAVentricularTachycardiaAmongPacedBeats) {
   }
 }
 
+TEST(MadeClasses, OfPacedBeatsNeedNoKnownForm) {
+  // Pacing sets in, and a single lead shows its stimuli.
+  const PlayedEcg played(Rhythm(75).Then("30N 25P").Ecg(), {{1, 2, 3}});
+  EXPECT_EQ(played.Errors(), "");
+  EXPECT_LE(played.Beats("?").size(), 1U) << played.Letters();
+}
+
 }  // namespace
 }  // namespace ecg

@@ -165,7 +165,9 @@ void JudgeLeads(PacedBeatEvidence& evidence) {
 bool IsPacedComplex(const PacedBeatEvidence& evidence) {
   // The recorder's list is trusted both ways: few leads will do, and timing doesn't make up for a missing stimulus.
   const bool has_list = PacingFileOpen != 0;
-  const bool has_known_form = CurrentComplex().MatchStatus != kNoFormMatch;
+  const QrsComplex& beat = CurrentComplex();
+  // When pacing sets in, its form is new, but comes again with each beat.
+  const bool has_known_form = beat.MatchStatus != kNoFormMatch || (beat.SameAsPrevious == 1 && beat.RR >= Dur400);
   if (evidence.stimulus_leads > LeadQuorumMin && (has_known_form || has_list)) return true;
   if (evidence.stimulus_leads > LeadQuorum) return true;
   return IsWideForItsForm(evidence.relation) && (FollowsAtrialStimulus(evidence) || (!has_list && HasPacedTiming()));
