@@ -241,5 +241,13 @@ TEST(MadeClasses, OfPacedBeatsNeedNoKnownForm) {
   EXPECT_LE(played.Beats("?").size(), 1U) << played.Letters();
 }
 
+TEST(MadeClasses, OfAtrialPacedBeatsStandLargeStimuli) {
+  SyntheticEcg ecg = Rhythm(70).Then("60A").Ecg();
+  ecg.spike_amplitude = 500;
+  const PlayedEcg played(ecg, {kTwoLeads});
+  EXPECT_EQ(played.Errors(), "");
+  EXPECT_EQ(played.Letters().find_first_not_of('A'), std::string::npos) << played.Letters();
+}
+
 }  // namespace
 }  // namespace ecg

@@ -136,7 +136,10 @@ PacedBeatEvidence JudgeForm() {
 }
 
 int LeadNoiseLevel(int lead) {
-  return std::max<int>(CurrentComplex().ComplexNoiseMaxMid[lead], MaxWaveAmplitude[lead]);
+  const int noise = CurrentComplex().ComplexNoiseMaxMid[lead];
+  // An atrial stimulus is the largest of these waves itself.
+  const bool has_atrial_stimulus = PCandidateLeadCount > LeadQuorumMin;
+  return has_atrial_stimulus ? noise : std::max<int>(noise, MaxWaveAmplitude[lead]);
 }
 
 void JudgeLeads(PacedBeatEvidence& evidence) {
