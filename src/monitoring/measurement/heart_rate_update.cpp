@@ -56,8 +56,8 @@ void UpdateHeartRate() {
   const int minute = 2 * PortionLength;  // PortionLength2 can be a minute at 200 Hz
   HeartRate = RoundHalfEven(static_cast<double>(count) * minute / sum);
   // In a bradycardia every interval is long. A single long one is a pause, a missed beat, or the leads were off.
-  constexpr int kBradycardiaLimit = 50;  // per minute
-  ReportRateChange(shortest * kBradycardiaLimit > minute);
+  const int bradycardia_limit = NormalRateLimit / 2;  // 50 a minute in adults, 77 in a newborn child
+  ReportRateChange(shortest * bradycardia_limit > minute);
 }
 
 /// Two corresponding positions in the beat under analysis and in the next one, between which the baseline runs

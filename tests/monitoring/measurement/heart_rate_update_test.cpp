@@ -69,7 +69,8 @@ TEST_F(HeartRateUpdate, TellsMarkedChangesBeyondTheNormalRates) {
       {60, 60, 136, 110, ""},
       {97, 97, 135, 111, ""},
       {96, 96, 135, 111, " - увеличение ЧСС при тахикардиии на 16%"},
-      {70, 70, 300, 50, ""},
+      {70, 70, 272, 55, ""},
+      {70, 70, 283, 53, " - уменьшение ЧСС при брадиикардиии на 24%"},
       {57, 57, 306, 49, ""},
       {60, 60, 306, 49, " - уменьшение ЧСС при брадиикардиии на 18%"},
       // Behind a rate that was told already.
@@ -80,7 +81,7 @@ TEST_F(HeartRateUpdate, TellsMarkedChangesBeyondTheNormalRates) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.at_rest << ", " << c.told << ", " << c.rate);
-    NormalRateLimit = 110;  // of a child
+    NormalRateLimit = 110;  // of a child; below 55 it has a bradycardia
     MonitoringResult.StartHeartRate = c.at_rest;
     HeartRateReference = c.told;
     ConclusionLineCount = 0;
