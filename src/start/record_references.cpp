@@ -19,16 +19,14 @@ float LeastPAmplitudeSum() {
   return 0.25F + 0.25F * static_cast<float>(LeadCount);
 }
 
-/// A child's record, or one of low complexes, may have no duration of its own. That of the widest lead comes near it.
-float QrsDuration() {
-  constexpr float kTooWide = 0.24F;
-  float duration = ResultValue(EcgParameter::kQrs);
-  if (duration > 0) return duration;
+/// Of the single leads. Children, and records of low waves, may have no duration in common; this comes near it.
+float LongestDuration(int parameter, float too_long) {
+  float longest = 0.0F;
   for (const int lead : ListedLeads(1, LeadCount)) {
-    const float own = EcgResult.Parameters[lead][EcgParameter::kQrs];
-    if (own < kTooWide) duration = std::max(duration, own);
+    const float own = EcgResult.Parameters[lead][parameter];
+    if (own < too_long) longest = std::max(longest, own);
   }
-  return duration;
+  return longest;
 }
 
 int PolarityOfP() {
@@ -52,12 +50,15 @@ void SetRecordReferences() {
   MonitoringResult.RestPQ = pq > 0 ? pq : kUsualPq;
   WaveOffsets[kPStart] = -std::min<int>(std::max<int>(ToSamples(MonitoringResult.RestPQ), Dur100), Dur300);
   WaveOffsets[kQrsStart] = 0;
-  WaveOffsets[kQrsDuration] = ToSamples(QrsDuration());
+  const float qrs = ResultValue(EcgParameter::kQrs);
+  WaveOffsets[kQrsDuration] = ToSamples(qrs > 0 ? qrs : LongestDuration(EcgParameter::kQrs, 0.24F));
 
   // The record was analysed at 250 Hz, whatever the recorder.
   if (Recorder250Hz == 0) ExpectedQt = RoundHalfEven(static_cast<float>(ExpectedQt) * 0.8F);
   const float qt = ResultValue(EcgParameter::kQt);
-  WaveOffsets[kTEnd] = qt > 0 ? ToSamples(qt) : int{ExpectedQt};
+  // Monitoring believes only a QT near this one. If that were the expected QT, a long one would stay hidden.
+  WaveOffsets[kTEnd] =
+      qt > 0 ? ToSamples(qt) : std::max<int>(ExpectedQt, ToSamples(LongestDuration(EcgParameter::kQt, 1.0F)));
   WaveOffsets[6] = 40;
 }
 

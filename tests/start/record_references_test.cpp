@@ -29,14 +29,19 @@ TEST(RecordReferences, PlaceTheTypicalBeat) {
   }
 }
 
-TEST(RecordReferences, TakeTheWidestQrsWhenTheLeadsHaveNoneInCommon) {
+TEST(RecordReferences, TakeTheLongestDurationsWhenTheLeadsHaveNoneInCommon) {
   FillRestTables({2, 7, 11});
-  EcgResult.Parameters[kRecordRow][EcgParameter::kQrs] = 0;
-  EcgResult.Parameters[2][EcgParameter::kQrs] = 0.08F;
-  EcgResult.Parameters[7][EcgParameter::kQrs] = 0.24F;  // more than a QRS
-  EcgResult.Parameters[11][EcgParameter::kQrs] = 0.072F;
+  ExpectedQt = 90;
+  SetParameters(EcgResult.Parameters[kRecordRow], {{EcgParameter::kQrs, 0}, {EcgParameter::kQt, 0}});
+  SetParameters(EcgResult.Parameters[2], {{EcgParameter::kQrs, 0.08F}, {EcgParameter::kQt, 0.48F}});
+  SetParameters(EcgResult.Parameters[7], {{EcgParameter::kQrs, 0.24F}});  // more than a QRS
+  SetParameters(EcgResult.Parameters[11], {{EcgParameter::kQrs, 0.072F}, {EcgParameter::kQt, 0.4F}});
   SetRecordReferences();
   EXPECT_EQ(WaveOffsets[kQrsDuration], 20);
+  EXPECT_EQ(WaveOffsets[kTEnd], 120);
+  ExpectedQt = 130;
+  SetRecordReferences();
+  EXPECT_EQ(WaveOffsets[kTEnd], 130);
 }
 
 TEST(RecordReferences, ChooseThePType) {
