@@ -149,8 +149,7 @@ TEST(MadeBeats, OutlastALeadThatFallsOffAndReturns) {
   } cases[] = {
       {kAllLeads, {{22, 45}, {2, 11}}, "V 30N V"},
       {kThreeLeads, {{22, 45}, {11}}, "V 30N V"},
-      // One of two: the beats at which it goes and comes can't be trusted.
-      {kTwoLeads, {{22, 45}, {11}}, "?? 11N V 14N ? 15N V"},
+      {kTwoLeads, {{22, 45}, {11}}, "V 30N V"},
       // No signal is no pause.
       {kAllLeads, {{22, 28}, kAllLeads}, "8- ? 4N V 30N V"},
       {kOneLead, {{22, 28}, kOneLead}, "8- ? 4N V 30N V"},

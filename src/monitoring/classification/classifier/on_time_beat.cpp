@@ -14,6 +14,13 @@ bool IsMostlyDisturbed(const BeatEvidence& beat) {
   return beat.UnusableLeads() >= WeakLeadScoreLimit || beat.disturbance >= ClassLimit16;
 }
 
+/// The neighbours look the same, or of two leads one shows the main form. Such a beat stays normal in spite of a slight
+/// change or of noise: when the patient has turned over or a single lead hums, all beats are like that. The heart rate
+/// and the main form follow no artefacts, and would stand still.
+bool IsLikeOtherBeats(const BeatEvidence& beat) {
+  return (LeadCount == 2 && HasMatch(kCurrentFormMatch)) || AgreesWithNeighbours(beat);
+}
+
 /// At the end of a very long interval a complex of no known form may be an escape beat, unless it is noisy.
 bool IsUnmatchedArtefact(const BeatEvidence& beat) {
   const bool unlike_any_form = HasMatch(kNoFormMatch) && CurrentFormMargin < 0;
@@ -182,8 +189,6 @@ bool IsDisturbedAndOdd(const BeatEvidence& beat) {
   return unlike_main_form || beat_may_be_lost || changed;
 }
 
-/// With one or two leads WeakLeadScoreLimit is 1: a single disturbed lead makes an artefact of the beat, however well
-/// it matches its form in the other.
 int ClassOfUnclaimedBeat(const BeatEvidence& beat) {
   const bool mostly_disturbed = beat.disturbance >= WeakLeadScoreLimit;
   const bool one_too_many =
@@ -193,11 +198,10 @@ int ClassOfUnclaimedBeat(const BeatEvidence& beat) {
   }
 
   if (beat.change > ClassLimit24) return kConductionBeat;
-  if (HasMatch(kNoFormMatch)) {
-    if (CurrentFormMargin < MatchLimit145 && beat.change > ClassLimit16) return kConductionBeat;
-    if (CurrentFormMargin <= 0 && beat.other_form_margin <= 0) return kArtefactBeat;
-  }
-  return mostly_disturbed ? kArtefactBeat : kNormalBeat;
+  const bool no_match = HasMatch(kNoFormMatch);
+  if (no_match && CurrentFormMargin < MatchLimit145 && beat.change > ClassLimit16) return kConductionBeat;
+  const bool unlike_main_forms = no_match && CurrentFormMargin <= 0 && beat.other_form_margin <= 0;
+  return (mostly_disturbed || unlike_main_forms) && !IsLikeOtherBeats(beat) ? kArtefactBeat : kNormalBeat;
 }
 
 // ---- The order of the rules. Each of these two tells whether it has settled the class.
@@ -206,7 +210,7 @@ bool SettleByNoiseOrRhythm(BeatEvidence& beat) {
   const bool changed = beat.change > WeakLeadScoreLimit || beat.change_with_narrowing > WeakLeadScoreLimit;
   if (!changed || beat.disturbed_leads > ClassQuorum) return false;
   if (IsMainFormBentByNoise(beat)) {
-    SetClass(kArtefactBeat);
+    if (!HasMatch(kCurrentFormMatch) || !IsLikeOtherBeats(beat)) SetClass(kArtefactBeat);
     return true;
   }
   beat.in_basic_rhythm = beat.in_basic_rhythm || AgreesWithNeighbours(beat);

@@ -27,6 +27,9 @@ Step Match(int status) {
 Step Qrs(int width) {
   return [=] { CurrentComplex().Measures[kQrsMeasure] = width; };
 }
+Step NoisyLead(int lead) {
+  return [=] { CurrentComplex().LeadCodes[lead] = kNoisyLead; };
+}
 Step PType(int type) {
   return [=] { PWaveTypes[CurrentBeat] = type; };
 }
@@ -46,6 +49,16 @@ void OtherForm() {
 void LikeNeighbours() {
   for (QrsComplex& complex : ComplexWindow) complex.SameAsPrevious = 1;
 }
+/// As after the patient has turned over.
+void SlightlyOtherForm() {
+  CurrentComplex().MatchStatus = kNoFormMatch;
+  CurrentComplex().FormMatches[kMainForm].Difference = CurrentComplex().FormMatches[kMainForm].Similarity + 20;
+}
+void ChangedInOneLead() { GradeLeadAsChanged(1); }
+void UnlikeNeighbours() {
+  for (int lead = 1; lead <= LeadCount; ++lead) CurrentComplex().SetB[lead][kQrsEndElement] = 35;
+}
+void SomeNoise() { CurrentComplex().ComplexNoiseSumNear.Fill(20); }
 void AllLeadsNoisy() { CurrentComplex().ComplexNoiseMaxNear.Fill(100); }
 void MovingBaseline() {
   for (int lead = 1; lead <= LeadCount; ++lead) CommonOnsetSlope[lead][kFromPreviousBeat] = 0.7F;
@@ -89,10 +102,17 @@ void GradeAndClassify() {
 
 TEST(BeatClassifier, BeatsOnTime) {
   const Step on_time = Around(200, 200);
+  const Step two_leads = [] { StartCleanBeats(2, std::vector<int>(7, 200)); };
   ExpectClasses(
       {
           {"normal", {on_time}, kNormalBeat},
           {"noise", {on_time, AllLeadsNoisy}, kArtefactBeat},
+          {"in one of two leads", {two_leads, NoisyLead(1), UnlikeNeighbours}, kNormalBeat},
+          {"in both", {two_leads, NoisyLead(1), NoisyLead(2)}, kArtefactBeat},
+          {"all beats have changed a little", {on_time, SlightlyOtherForm}, kNormalBeat},
+          {"this one alone", {on_time, SlightlyOtherForm, UnlikeNeighbours}, kArtefactBeat},
+          {"all, in some noise", {on_time, ChangedInOneLead, SomeNoise}, kNormalBeat},
+          {"this one alone, in noise", {on_time, ChangedInOneLead, SomeNoise, UnlikeNeighbours}, kArtefactBeat},
           {"another form in a series", {on_time, OtherForm, LikeNeighbours}, kConductionBeat, kWorseConduction},
           {"with delta waves", {on_time, OtherForm, LikeNeighbours, DeltaWaves}, kConductionBeat, kPreExcitation},
           {"late in the cycle, with a pause", {Around(195, 240), OtherForm}, kVentricularBeat},
