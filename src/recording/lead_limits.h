@@ -18,11 +18,11 @@ RECORDED(SmallInt) LeadQuorumMin;
 RECORDED(SmallInt) LeadQuorum;
 /// A third of the leads, but at least one.
 RECORDED(SmallInt) RescanQuorum;
-/// Two thirds of the leads.
-RECORDED(SmallInt) LeadQuorumMajor;
-/// As LeadQuorumMin and RescanQuorum, for the classification of beats.
+/// Two thirds of the leads. Here and in ClassQuorum it is half of a single lead, which has to be able to exceed it.
+RECORDED(Single) LeadQuorumMajor;
+/// As LeadQuorumMin and LeadQuorum, for the classification of beats; with two leads one.
 RECORDED(SmallInt) ClassQuorumMin;
-RECORDED(SmallInt) ClassQuorum;
+RECORDED(Single) ClassQuorum;
 /// Two thirds of the leads as a fraction, for scores that grow with every lead.
 RECORDED(Single) WeakLeadScoreLimit;
 /// The number of leads, but 10 with 12 leads.

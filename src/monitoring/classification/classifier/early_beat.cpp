@@ -14,9 +14,7 @@ bool IsDrownedInNoise(const BeatEvidence& beat) {
 // ---- The form has changed
 
 bool HasChangedForm(const BeatEvidence& beat) {
-  // A single lead is all there is, and can't outnumber the quorum.
-  const bool enough_leads = beat.changed_leads > ClassQuorum || beat.changed_leads == LeadCount;
-  return (enough_leads && beat.change > ClassLimit24) || beat.changed_leads > WeakLeadScoreLimit;
+  return (beat.changed_leads > ClassQuorum && beat.change > ClassLimit24) || beat.changed_leads > WeakLeadScoreLimit;
 }
 
 int ClassOfChangedForm(const BeatEvidence& beat) {

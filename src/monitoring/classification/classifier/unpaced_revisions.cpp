@@ -46,9 +46,7 @@ bool ShowsPreExcitation(CodeSet p_types) {
   });
   const int pq = BeatPQ[CurrentBeat];
   const bool short_pq = p_types.Has(PWaveTypes[CurrentBeat]) && pq > 0 && pq < PReferenceTable[kSinusP].RefPQ - 4;
-  // With one or two leads the quorum is none, but a short PQ alone is no pre-excitation.
-  const bool has_delta_wave = slurred > LeadQuorum || (slurred > 0 && slurred == LeadQuorum && short_pq);
-  return taller > LeadQuorum && has_delta_wave;
+  return taller > LeadQuorum && (slurred > LeadQuorum || (slurred == RescanQuorum && short_pq));
 }
 
 /// P types whose PQ can be compared with that of the sinus beats: not the low atrial one, whose PQ is short anyway. The

@@ -8,10 +8,8 @@ namespace {
 
 // ---- Artefacts
 
-/// A single lead is soon suspect, as in a fast run, where the next beat cuts off the T wave. Alone that proves nothing.
-int DisturbedLookingLeads(const BeatEvidence& beat) {
-  return LeadCount == 1 ? beat.disturbed_looking_leads / 2 : beat.disturbed_looking_leads;
-}
+/// A single lead soon looks disturbed, as in a run, where the next beat cuts off each T wave. That proves nothing.
+int DisturbedLookingLeads(const BeatEvidence& beat) { return LeadCount > 1 ? beat.disturbed_looking_leads : 0; }
 
 bool IsDisturbedWithoutForm(const BeatEvidence& beat) {
   const bool disturbed = beat.disturbance >= WeakLeadScoreLimit || beat.disturbed_leads >= WeakLeadScoreLimit ||

@@ -33,8 +33,7 @@ void DemoteUnreliableLeads(QrsComplex& complex) {
 bool HasEnoughLeads(const QrsComplex& complex) {
   const bool is_in_window = IsPosition(complex.Onset - Dur75);
   const int leads = is_in_window ? CountLeadsWhere([&](int lead) { return complex.LeadCodes[lead] >= kGoodLead; }) : 0;
-  const bool enough_for_many_forms = leads > LeadQuorumMajor || leads == LeadCount;
-  return enough_for_many_forms || (leads == LeadQuorumMajor && MonitoringResult.FormsInUse < 5);
+  return leads > LeadQuorumMajor || (leads == LeadQuorumMajor && MonitoringResult.FormsInUse < 5);
 }
 
 bool FitsMainFormWell(const QrsComplex& complex) {
