@@ -40,9 +40,14 @@ public class Replay {
         TMONITORING library = new TMONITORING();
         out.printf("%s (%d)%n", fromBase64(text(library.getDescription())), library.getVersion());
 
-        int position = Math.min(signal.length, SECONDS_AT_REST * bytesPerSecond);
-        String start = text(library.Initialize(utf8(directory.toString()), Arrays.copyOf(signal, position)));
-        out.println(raw ? start : describeStart(start));
+        int position = 0;
+        String start;
+        do { // noisy seconds are refused: the next ten may do
+            int end = Math.min(signal.length, position + SECONDS_AT_REST * bytesPerSecond);
+            start = text(library.Initialize(utf8(directory.toString()), Arrays.copyOfRange(signal, position, end)));
+            position = end;
+            out.println(raw ? start : describeStart(start));
+        } while (!hasStarted(start) && position < signal.length);
 
         byte[] settings = utf8("{\"stLevel\": 1}");
         while (position < signal.length) {
@@ -54,14 +59,19 @@ public class Replay {
         library.Finalize();
     }
 
+    private static boolean hasStarted(String answer) {
+        return "0".equals(value(answer, "exitcode"));
+    }
+
     private static String describeStart(String answer) {
         Path log = Path.of("log/monitoring.log").toAbsolutePath();
         if (answer == null) return "start   the recording can't be read: see " + log;
-        if (!"0".equals(value(answer, "exitcode"))) return "start   the ECG at rest can't be analysed";
+        if (!hasStarted(answer)) return "start   the ECG at rest can't be analysed";
         return "start   heart rate " + value(answer, "heartRate") + measured("   ST", stValues(answer), "mm");
     }
 
     private static String describePortion(int second, String answer) {
+        if (answer == null) return String.format("%5d s   no answer: the memory is full", second);
         String error = value(answer, "LOG");
         if (error != null) return String.format("%5d s   %s", second, fromBase64(error));
         return String.format("%5d s   heart rate %3s", second, value(answer, "heartRate"))
@@ -95,6 +105,7 @@ public class Replay {
     }
 
     private static String joined(String answer, String names, String separator) {
+        if (answer == null) return null;
         Matcher member = Pattern.compile("\"" + names + "\" ?: ?\"([^\"]*)\"").matcher(answer);
         List<String> values = new ArrayList<>();
         while (member.find()) values.add(member.group(1));
@@ -120,6 +131,6 @@ public class Replay {
     }
 
     private static String fromBase64(String text) {
-        return new String(Base64.getDecoder().decode(text), StandardCharsets.UTF_8);
+        return text == null ? null : new String(Base64.getDecoder().decode(text), StandardCharsets.UTF_8);
     }
 }
