@@ -151,6 +151,15 @@ TEST(CycleStimuli, TakesThemFromTheRecordersList) {
   }
 }
 
+TEST(CycleStimuli, SearchesALeadThatTheRecorderDoesntMeasure) {
+  PreparePaced(kRs);
+  PacingFileOpen = 1;
+  LeadIndexMap[1] = 4;  // the three before it are switched off
+  RecordSignal[kLeadI][950] = 60;
+  EndOfQrs();
+  EXPECT_EQ(PacingStimulusValues[kAtrialStimulus][1], 60);
+}
+
 TEST(CycleStimuli, ASpikeMustBeSharpAndAlone) {
   const struct {
     int height;

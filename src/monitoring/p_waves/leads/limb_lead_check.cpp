@@ -34,6 +34,10 @@ bool HasAllLimbLeads() {
          LeadList[3] == kLeadIII;
 }
 
+/// The chest leads have electrodes of their own; the other limb leads are calculated from I and II. Limb leads that
+/// were taken out have moved the chest leads forward.
+bool IsChestLead(int lead) { return LeadList[lead] >= kLeadV1; }
+
 /// The wave of the segment that reaches furthest in a direction; 0 = none.
 int LargestWave(int lead, int direction) {
   int largest = 0;
@@ -50,7 +54,8 @@ int LargestWave(int lead, int direction) {
 bool ShowsInChestLeads(const LimbMatch& wave, int direction, int chest_sign) {
   const int expected = direction * RoundHalfEven(wave.LimbMeanAmplitude / 3.0);
   int leads = 0;
-  for (int lead = kLeadV1; lead <= LeadCount; ++lead) {
+  for (int lead = kLeadIII + 1; lead <= LeadCount; ++lead) {
+    if (!IsChestLead(lead)) continue;
     const int size = direction * chest_sign * std::abs(ThreePointAmplitude(lead, wave));
     if (size >= 0.5 * expected && size <= 1.8 * expected) ++leads;
   }
@@ -78,9 +83,8 @@ bool CheckLimbLeads() {
   for (const int lead : {kLeadI, kLeadII, kLeadIII}) invalid_leads += LeadPValid[lead] == 0;
   if (invalid_leads >= 2) return false;
 
-  // The other limb leads are calculated from I and II; the chest leads have electrodes of their own.
   if (LeadPValid[kLeadI] == 0 || LeadPValid[kLeadII] == 0) {
-    for (int lead = kLeadIII; lead <= LeadCount && LeadList[lead] < kLeadV1; ++lead) LeadPValid[lead] = 0;
+    for (int lead = kLeadIII; lead <= LeadCount && !IsChestLead(lead); ++lead) LeadPValid[lead] = 0;
   }
   return !HasElectrodeArtefact();
 }

@@ -27,14 +27,12 @@ bool InAllThreeComplexes(const auto& holds) {
   return holds(CurrentComplex()) && holds(PreviousComplex()) && holds(SecondPreviousComplex());
 }
 
-/// Of two leads both have to show the P wave: a single one too often has noise in its place.
 bool BeatsCanTeach(const BeatFindings& findings) {
-  const bool in_several_leads = LeadCount == 1 || CurrentComplex().ComplexPLeadCount > 1;
   const bool clear = EnoughLeadsShowP(findings) && InAllThreeComplexes(MostLeadsWereCompared) &&
                      findings.ClearPAmplitude * 1.5 > AgreeingPAmplitudeSum;
   const bool alike = PAlikeRecent[1] == 1 && PAlikeRecent[2] == 1;
   const bool all_have_p = PWaveTypes[PreviousBeat] < kNoPWave && PWaveTypes[SecondPreviousBeat] < kNoPWave;
-  return in_several_leads && clear && alike && all_have_p && LearnedPTypeCount < PReferences::kSize;
+  return clear && alike && all_have_p && LearnedPTypeCount < PReferences::kSize;
 }
 
 /// All three P waves are more upright, or more inverted, than the current type by more than `least`.

@@ -3,6 +3,7 @@
 #include "monitoring/classification/pauses.h"
 #include "monitoring/forms/form_table.h"
 #include "monitoring/p_waves/listed_beat.h"
+#include "recording/working_files.h"
 
 namespace ecg::atrial::listed_beat {
 namespace {
@@ -105,6 +106,14 @@ TEST(PLimbLeads, ArtefactOfAnElectrodeEndsTheAnalysis) {
   EXPECT_TRUE(CheckLimbLeads());
 }
 
+TEST(PLimbLeads, ALimbLeadThatIsOffMovesTheChestLeads) {
+  DrawArmArtefact(4);
+  Draw(6, {60, 20, 10});
+  BadLeadFlags[kLeadAvr] = 1;
+  ExcludeBadLeads();
+  EXPECT_FALSE(CheckLimbLeads()) << "V1 to V5 show it";
+}
+
 TEST(PLimbLeads, TheDerivedLeadsDependOnIAndII) {
   DrawArmArtefact(0);
   LeadPValid[kLeadIII] = 0;
@@ -113,6 +122,8 @@ TEST(PLimbLeads, TheDerivedLeadsDependOnIAndII) {
 
   LeadPValid[kLeadI] = 0;
   EXPECT_FALSE(CheckLimbLeads()) << "two of three are missing";
+  LeadList[3] = kLeadAvr;  // III is unusable
+  EXPECT_TRUE(CheckLimbLeads());
 
   DrawArmArtefact(0);
   LeadPValid[kLeadI] = 0;

@@ -15,13 +15,12 @@ void Conclude() {
 }
 
 /// Analyses further beats with this P wave. The signal is flat, so they all pass for alike.
-void GoOn(int beats, PPhases phases, int pq = 40, int lead_without_p = 0) {
+void GoOn(int beats, PPhases phases, int pq = 40) {
   for (int i = 0; i < beats; ++i) {
     SecondPreviousComplex() = PreviousComplex();
     PreviousComplex() = CurrentComplex();
     SetBeatCount(BeatCount + 1);
     SetBeatP(phases, pq);
-    if (lead_without_p > 0) LeadPValid[lead_without_p] = 0;
     Conclude();
   }
 }
@@ -183,16 +182,6 @@ TEST(PTypes, ThreeInvertedBeatsAreLearntAndThreeUprightOnesEndThem) {
   EXPECT_EQ(CurrentPType, kSinusP);
   EXPECT_EQ(PTypeChangeCodes[SecondPreviousBeat], 21);
   EXPECT_EQ(sinus.RefPositive[3], 11) << "a lead that it lacked";
-}
-
-TEST(PTypes, OneOfTwoLeadsTeachesNothing) {
-  for (const bool in_both : {false, true}) {
-    StartSinusBeat();
-    LeadCount = 2, SetLeadLimits(2, 0);
-    findings.LeadRowDistanceRatio[2] = 0.9F;
-    GoOn(4, {0, 30}, 40, in_both ? 0 : 2);
-    EXPECT_EQ(IsKnownPType(kLowAtrialP), in_both);
-  }
 }
 
 TEST(PTypes, ExtrasystolesTeachNothing) {
