@@ -172,6 +172,14 @@ inline QrsComplex& CurrentComplex() { return ComplexWindow[kCurrentComplex]; }
 inline QrsComplex& PreviousComplex() { return ComplexWindow[kPreviousComplex]; }
 inline QrsComplex& SecondPreviousComplex() { return ComplexWindow[kSecondPreviousComplex]; }
 
+// The intervals around the beat under analysis in the order of time, each named after the complex that ends it.
+inline int SecondPreviousRR() { return SecondPreviousComplex().RR; }
+inline int PreviousRR() { return PreviousComplex().RR; }
+/// The interval that ends at the beat: the coupling interval of an extrasystole.
+inline int CurrentRR() { return CurrentComplex().RR; }
+inline int NextRR() { return LatestComplex().RR; }
+inline int SecondNextRR() { return NewComplex().RR; }
+
 /// Number of leads that showed a stimulus in the latest search; one value for the whole window.
 RECORDED(SmallInt) PCandidateLeadCount;
 

@@ -18,14 +18,7 @@ namespace ecg::classifier {
 
 // The words in which the rules of timing/, features/ and classifier/ speak of the beat under analysis.
 
-// ---- The intervals around it, in the order of time
-
-inline int SecondPreviousRR() { return SecondPreviousComplex().RR; }
-inline int PreviousRR() { return PreviousComplex().RR; }
-/// The interval that ends at the beat: the coupling interval of an extrasystole.
-inline int CurrentRR() { return CurrentComplex().RR; }
-inline int NextRR() { return LatestComplex().RR; }
-inline int SecondNextRR() { return NewComplex().RR; }
+// ---- The intervals around it (complex_window.h)
 
 /// The beat before SecondPreviousBeat. Its complex has left the window.
 inline int ThirdPreviousBeat() { return BeatCount - 4; }

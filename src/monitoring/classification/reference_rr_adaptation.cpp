@@ -68,14 +68,12 @@ std::optional<int> IntervalBetweenRuns() {
 // ---- Paced beats
 
 void AdaptPacedRR() {
-  const int rr = CurrentComplex().RR;
-  const int previous_rr = PreviousComplex().RR;
-  const int earlier_rr = SecondPreviousComplex().RR;
+  const int rr = CurrentRR();
   const bool is_steady = HasClass(SecondPreviousBeat, kPacedBeat) && HasClass(BeatCount - 4, kPacedBeat) &&
-                         WithinATenthOf(rr, previous_rr) && WithinATenthOf(rr, earlier_rr);
+                         WithinATenthOf(rr, PreviousRR()) && WithinATenthOf(rr, SecondPreviousRR());
   const bool is_plausible = (rr < 1.2 * PacedRR || rr < Dur1000) && (rr > 0.8 * PacedRR || rr > Dur600) && rr > Dur350;
   if (is_steady) {
-    PacedRR = RoundedMean(rr + previous_rr + earlier_rr, 3);
+    PacedRR = RoundedMean(rr + PreviousRR() + SecondPreviousRR(), 3);
   } else if (PacedRR == 0) {
     PacedRR = rr;
   } else if (is_plausible) {
@@ -85,7 +83,7 @@ void AdaptPacedRR() {
 
 /// Only an interval from one paced beat of the present state to the next paced beat is the pacemaker's.
 void FollowPacedRhythm() {
-  if (PacemakerFlag == 0 || AtrialState == kNoPacing || CurrentComplex().RR <= 0) return;
+  if (PacemakerFlag == 0 || AtrialState == kNoPacing || CurrentRR() <= 0) return;
   if (!HasClass(PreviousBeat, kPacedBeat) || !HasClass(CurrentBeat, kPacedBeat)) return;
   if (BeatSubtype[PreviousBeat] != AtrialState) return;
   AdaptPacedRR();
@@ -115,29 +113,29 @@ class Intervals {
  public:
   /// A reference that is too short makes no beat look early, and so would never be corrected in a bigeminy.
   std::optional<Adaptation> NextToExtrasystole() const {
-    if (current_ < 1.1 * reference_ || !HasClass(CurrentBeat, kNormalBeat) || age_ < Dur5000) return std::nullopt;
+    if (CurrentRR() < 1.1 * reference_ || !HasClass(CurrentBeat, kNormalBeat) || age_ < Dur5000) return std::nullopt;
     const int reference = TowardsTwo();
     return Adaptation{reference, reference};
   }
 
   std::optional<Adaptation> AmongOrdinaryBeats() const {
-    const bool three_alike = IsAlike(next_) && IsAlike(previous_);
-    if (three_alike && (IsAlike(earlier_) || IsAlike(second_next_))) return TowardsThree(previous_);
+    const bool three_alike = IsAlike(NextRR()) && IsAlike(PreviousRR());
+    if (three_alike && (IsAlike(SecondPreviousRR()) || IsAlike(SecondNextRR()))) return TowardsThree(PreviousRR());
     if (HasClass(CurrentBeat, kArtefactBeat) || HasClass(PreviousBeat, kArtefactBeat)) return std::nullopt;
     if (three_alike && AreThreeBeatsOfOneKind()) return InRunOfOneKind();
-    return AreAlike(current_, reference_) ? NearReference() : OffReference();
+    return AreAlike(CurrentRR(), reference_) ? NearReference() : OffReference();
   }
 
  private:
-  bool IsAlike(int interval) const { return AreAlike(interval, current_); }
+  bool IsAlike(int interval) const { return AreAlike(interval, CurrentRR()); }
 
   /// Three tenths of the way to the mean of this interval and the two next to the beat.
   Adaptation TowardsThree(int third) const {
-    const int sum = third + current_ + next_;
+    const int sum = third + CurrentRR() + NextRR();
     return {RoundHalfEven((7 * reference_ + sum) * 0.1), RoundedMean(sum, 3)};
   }
 
-  int TowardsTwo() const { return RoundHalfEven((8 * reference_ + current_ + previous_) * 0.1); }
+  int TowardsTwo() const { return RoundHalfEven((8 * reference_ + CurrentRR() + PreviousRR()) * 0.1); }
 
   static bool AreThreeBeatsOfOneKind() {
     const int beat_class = BeatClasses[CurrentBeat];
@@ -149,58 +147,55 @@ class Intervals {
   /// Just three intervals agree. A move to an unusual rate is made slowly, unless the reference is out of date.
   Adaptation InRunOfOneKind() const {
     const bool is_out_of_date = age_ > Dur7500 || (age_ > Dur5000 && reference_ < Dur1000);
-    const bool is_usual_rate = AreAlike(current_, reference_) || (current_ < reference_ && current_ > Dur600) ||
-                               (current_ > reference_ && reference_ < Dur500);
-    Adaptation adaptation = TowardsThree(previous_);
+    const bool is_usual_rate = AreAlike(CurrentRR(), reference_) ||
+                               (CurrentRR() < reference_ && CurrentRR() > Dur600) ||
+                               (CurrentRR() > reference_ && reference_ < Dur500);
+    Adaptation adaptation = TowardsThree(PreviousRR());
     if (!is_out_of_date && !is_usual_rate) {
-      adaptation.reference_rr = RoundedMean(12 * reference_ + previous_ + current_ + next_, 15);
+      adaptation.reference_rr = RoundedMean(12 * reference_ + PreviousRR() + CurrentRR() + NextRR(), 15);
     }
     return adaptation;
   }
 
   Adaptation NearReference() const {
     constexpr double kByOnePointTwo = 0.8333333333333334;
-    const int reference = RoundHalfEven((reference_ + 0.2 * current_) * kByOnePointTwo);
-    if (IsAlike(next_)) return {reference, RoundedMean(reference_ + next_ + current_, 3)};
-    if (IsAlike(previous_)) return {reference, RoundedMean(reference_ + previous_ + current_, 3)};
+    const int reference = RoundHalfEven((reference_ + 0.2 * CurrentRR()) * kByOnePointTwo);
+    if (IsAlike(NextRR())) return {reference, RoundedMean(reference_ + NextRR() + CurrentRR(), 3)};
+    if (IsAlike(PreviousRR())) return {reference, RoundedMean(reference_ + PreviousRR() + CurrentRR(), 3)};
     return {reference,
-            RoundHalfEven((static_cast<float>(reference_) + 0.5F * static_cast<float>(current_)) * 0.6666667F)};
+            RoundHalfEven((static_cast<float>(reference_) + 0.5F * static_cast<float>(CurrentRR())) * 0.6666667F)};
   }
 
   std::optional<Adaptation> OffReference() const {
     const int since_ectopy = CurrentComplex().AbsoluteOnset - LastEctopicOnset;
-    const float change = IntervalRatio(current_, reference_);
-    const bool new_rate_begins = 0.75 < change && change < 1.4 && IsAlike(next_) && IsAlike(second_next_);
+    const float change = IntervalRatio(CurrentRR(), reference_);
+    const bool new_rate_begins = 0.75 < change && change < 1.4 && IsAlike(NextRR()) && IsAlike(SecondNextRR());
     if (since_ectopy > 2 * reference_ && new_rate_begins) {
-      Adaptation adaptation = TowardsThree(second_next_);
+      Adaptation adaptation = TowardsThree(SecondNextRR());
       adaptation.complex = kLatestComplex;
       return adaptation;
     }
-    if (since_ectopy < 2 * reference_ || current_ > Dur2000) return std::nullopt;
+    if (since_ectopy < 2 * reference_ || CurrentRR() > Dur2000) return std::nullopt;
     if (!HasClass(CurrentBeat, kNormalBeat) || !HasClass(PreviousBeat, kNormalBeat)) return std::nullopt;
 
     if (IsSlowingDown() || IsSpeedingUp()) {
-      return Adaptation{TowardsTwo(), RoundedMean(2 * MeanRR + current_ + previous_, 4)};
+      return Adaptation{TowardsTwo(), RoundedMean(2 * MeanRR + CurrentRR() + PreviousRR(), 4)};
     }
     constexpr double kByOnePointFifteen = 0.8695652173913044;
-    return Adaptation{RoundHalfEven((reference_ + 0.15 * current_) * kByOnePointFifteen)};
+    return Adaptation{RoundHalfEven((reference_ + 0.15 * CurrentRR()) * kByOnePointFifteen)};
   }
 
   bool IsSlowingDown() const {
-    const bool has_begun = current_ > 1.05 * reference_ && previous_ >= 1.05 * reference_;
-    return has_begun && current_ <= next_ && current_ <= second_next_ && IntervalRatio(next_, reference_) < 1.5;
+    const bool has_begun = CurrentRR() > 1.05 * reference_ && PreviousRR() >= 1.05 * reference_;
+    return has_begun && CurrentRR() <= NextRR() && CurrentRR() <= SecondNextRR() &&
+           IntervalRatio(NextRR(), reference_) < 1.5;
   }
 
   bool IsSpeedingUp() const {
-    return 1.05 * current_ < reference_ && next_ <= current_ && second_next_ <= current_ &&
-           IntervalRatio(next_, reference_) > 0.85;
+    return 1.05 * CurrentRR() < reference_ && NextRR() <= CurrentRR() && SecondNextRR() <= CurrentRR() &&
+           IntervalRatio(NextRR(), reference_) > 0.85;
   }
 
-  const int second_next_ = NewComplex().RR;
-  const int next_ = LatestComplex().RR;
-  const int current_ = CurrentComplex().RR;
-  const int previous_ = PreviousComplex().RR;
-  const int earlier_ = SecondPreviousComplex().RR;
   const int reference_ = ReferenceRR;
   /// Time since the reference was moved.
   const int age_ = CurrentComplex().AbsoluteOnset - ReferenceRRPosition;
@@ -232,7 +227,7 @@ bool AreRecentIntervalsRegular() {
 }  // namespace
 
 void AdaptReferenceRR() {
-  if (BeatCount < 5 || LatestComplex().RR == 0) return;
+  if (BeatCount < 5 || NextRR() == 0) return;
   if (const std::optional<int> interval = IntervalBetweenRuns()) {
     Apply(Adaptation{*interval});
   } else if (IsNextToExtrasystole()) {
@@ -247,7 +242,7 @@ void UpdateRecentMeanRR() {
   if (NextBeat <= 4) return;
   const bool after_run = HasClass(PreviousBeat, kEctopicClasses) && HasMark(PreviousBeat, {kRunMark, kParoxysmMark});
   if (after_run || AreRecentIntervalsRegular()) {
-    MeanRR = RoundedMean(CurrentComplex().RR + PreviousComplex().RR + SecondPreviousComplex().RR, 3);
+    MeanRR = RoundedMean(CurrentRR() + PreviousRR() + SecondPreviousRR(), 3);
   }
 }
 
@@ -255,7 +250,7 @@ int CountMatchingSvCycles() {
   int count = 0;
   for (int beat = BeatCount - 2; beat >= BeatCount - 9; --beat) {
     if (!HasClass(beat, kSupraventricularBeat)) continue;
-    if (WithinATenthOf(BeatRR[beat] + BeatRR[beat + 1], CurrentComplex().RR)) ++count;
+    if (WithinATenthOf(BeatRR[beat] + BeatRR[beat + 1], CurrentRR())) ++count;
   }
   return count;
 }

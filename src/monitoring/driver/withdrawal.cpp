@@ -2,7 +2,6 @@
 #include "monitoring/beat_numbers.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/data_blocks.h"
-#include "monitoring/driver/beat_intervals.h"
 #include "monitoring/driver/pass_terms.h"
 #include "monitoring/driver/stages.h"
 #include "monitoring/window/complex_history.h"
@@ -34,22 +33,20 @@ void JoinToPreviousTWave() {
 
 void JoinIntervals() {
   constexpr int kLongestJoined = 10'000;
-  const BeatIntervals rr;
-  if (rr.own < kLongestJoined && rr.next < kLongestJoined) LatestComplex().RR = rr.own + rr.next;
+  if (CurrentRR() < kLongestJoined && NextRR() < kLongestJoined) LatestComplex().RR = CurrentRR() + NextRR();
 }
 
 void ReviewPreviousBeatByTiming() {
-  const BeatIntervals rr;
-  const int behind = rr.next;
+  const int behind = NextRR();
   if (HasClass(PreviousBeat, kVentricularGroup) && HasMark(PreviousBeat, kInterpolatedMark) &&
-      rr.previous + behind > 1.3 * ReferenceRR) {
+      PreviousRR() + behind > 1.3 * ReferenceRR) {
     EctopyMarks[PreviousBeat] = kNoMark;
   }
 
   const bool on_time_after_interpolated_beat = HasClass(SecondPreviousBeat, kEctopicClasses) &&
-                                               rr.second_previous + rr.previous < 1.4 * ReferenceRR &&
+                                               SecondPreviousRR() + PreviousRR() < 1.4 * ReferenceRR &&
                                                behind < 1.1 * ReferenceRR;
-  const bool early_with_pause = rr.previous < 0.75F * ReferenceRR && behind > 1.15 * ReferenceRR;
+  const bool early_with_pause = PreviousRR() < 0.75F * ReferenceRR && behind > 1.15 * ReferenceRR;
   if (HasClass(PreviousBeat, kSupraventricularGroup) && on_time_after_interpolated_beat) {
     BeatClasses[PreviousBeat] = kNormalBeat;
   } else if (HasClass(PreviousBeat, kNormalBeat) && early_with_pause) {
@@ -70,7 +67,7 @@ int LeadsWithHighNoise() {
 
 /// Against the complex that has taken the place of the false one.
 void ReviewPreviousBeatByNewNeighbour() {
-  const int behind = CurrentComplex().RR;
+  const int behind = CurrentRR();
   if (LeadsWithHighNoise() > LeadQuorum) {
     if (HasClass(PreviousBeat, kVentricularBeat)) BeatClasses[PreviousBeat] = kUncertainVentricularBeat;
     if (HasClass(PreviousBeat, kNormalBeat) && behind < TrackedQt) BeatClasses[PreviousBeat] = kArtefactBeat;
@@ -92,7 +89,7 @@ void GiveNumberToLatestBeat() {
   CopyFromLatestBeat(BeatClasses, BeatEscapeCode, PauseRunMarks);
   CopyFromLatestBeat(BeatForm, BeatBestScore, BeatScoreMainForm, BeatScoreAltForm, BeatDeviationMain1,
                      BeatDeviationMain2, BeatDeviationAlt1, BeatDeviationAlt2);
-  BeatRR[CurrentBeat] = CurrentComplex().RR;
+  BeatRR[CurrentBeat] = CurrentRR();
   BeatNoiseTotal[CurrentBeat] = CurrentComplex().ComplexNoiseTotalMid;
   BeatActivitySum[CurrentBeat] = CurrentComplex().ComplexNoiseTotalWide;
 

@@ -23,7 +23,7 @@ int CurveLength() {
 }
 
 /// Only an early beat counts: in a tachycardia every beat falls into a T wave, and ST is measured all the same.
-bool NextBeatFallsIntoT() { return LatestComplex().RR < CurrentQt && CurrentQt < ReferenceRR - Dur100; }
+bool NextBeatFallsIntoT() { return NextRR() < CurrentQt && CurrentQt < ReferenceRR - Dur100; }
 
 }  // namespace
 

@@ -117,8 +117,8 @@ bool FollowsAtrialStimulus(const PacedBeatEvidence& evidence) {
 /// It comes when the pacemaker was due, also if that has missed the beat before; or within a very regular rhythm that
 /// isn't too fast for a pacemaker.
 bool HasPacedTiming() {
-  const int rr = CurrentComplex().RR;
-  const int two_intervals = rr + PreviousComplex().RR;
+  const int rr = CurrentRR();
+  const int two_intervals = rr + PreviousRR();
   const auto alike = [rr](const QrsComplex& other) { return other.RR > 0.9 * rr && other.RR < 1.1 * rr; };
   return rr > PacedRR - Dur75 || (two_intervals > PacedRR - Dur50 && two_intervals < PacedRR + Dur100) ||
          (rr >= Dur400 && alike(PreviousComplex()) && alike(LatestComplex()) && alike(NewComplex()));

@@ -49,14 +49,14 @@ void ClassifyByAtrialStimulus(const PacedBeatEvidence& evidence) {
 bool IsSqueezedIntoRhythm() {
   const QrsComplex& beat = CurrentComplex();
   return beat.SameAsPrevious == 0 && beat.MatchStatus == kNoFormMatch && beat.RR < Dur500 &&
-         beat.RR + LatestComplex().RR < 1.1 * ReferenceRR;
+         beat.RR + NextRR() < 1.1 * ReferenceRR;
 }
 
 bool ComesBeforePacemakerIsDue() {
-  const int rr = CurrentComplex().RR;
+  const int rr = CurrentRR();
   const bool interval_is_reliable =
       HasOtherClass(PreviousBeat, {kArtefactBeat, kUncertainVentricularBeat, kEarlyPacedBeat});
-  return interval_is_reliable && rr < 0.8 * PacedRR && rr < PacedRR - Dur200 && rr < 0.8 * PreviousComplex().RR;
+  return interval_is_reliable && rr < 0.8 * PacedRR && rr < PacedRR - Dur200 && rr < 0.8 * PreviousRR();
 }
 
 /// The stimulus repeats that of the previous beat, or form and distance are those of an established kind of pacing.
@@ -118,7 +118,7 @@ void JudgeFarStimulus() {
   const int distance = CurrentComplex().PCandidateDistance[kFarSpike];
   if (distance <= PacingIntervalMax || BeatCount <= 2) return;
 
-  if (CurrentComplex().RR - distance >= PacingLimit4) {
+  if (CurrentRR() - distance >= PacingLimit4) {
     BeatClasses[CurrentBeat] = kMissedStimulusBeat;
   } else if (HasClass(PreviousBeat, kNormalBeat)) {
     BeatClasses[PreviousBeat] = kPseudofusionBeat;

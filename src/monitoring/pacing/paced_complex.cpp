@@ -126,7 +126,7 @@ class PacedComplexJudgement {
 
   /// It breaks into a paced rhythm with a quite different form: early, and with an odd interval behind it.
   bool MayBeExtrasystole() const {
-    const int next_rr = LatestComplex().RR;
+    const int next_rr = NextRR();
     const bool upsets_rhythm =
         beat_.RR < 0.94 * ReferenceRR && (next_rr > 1.06 * ReferenceRR || next_rr < 0.85 * ReferenceRR);
     return Is(FormRelation::kUndecided) && CurrentForm == kChangedForm && evidence_.paced_margin < -ActivityLimit &&

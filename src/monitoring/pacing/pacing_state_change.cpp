@@ -76,7 +76,7 @@ bool QrsAllowsOtherForm() {
 }
 
 bool MayChangeTo(int state) {
-  if (BeatCount <= 4 || CurrentComplex().RR < Dur400 || PreviousComplex().RR < Dur400) return false;
+  if (BeatCount <= 4 || CurrentRR() < Dur400 || PreviousRR() < Dur400) return false;
   return FormOfState(state) == FormOfState(AtrialState) || QrsAllowsOtherForm();
 }
 

@@ -72,9 +72,9 @@ void CountOnsetRate(int state) {
   constexpr CodeSet kNoOwnRhythm{kArtefactBeat,   kVentricularBeat,    kUncertainVentricularBeat,
                                  kPacedBeat,      kMissedStimulusBeat, kUnconfirmedPacedBeat,
                                  kEarlyPacedBeat, kPseudofusionBeat};
-  const int rr = SecondPreviousComplex().RR;
+  const int rr = SecondPreviousRR();
   if (rr <= 0 || !HasOtherClass(BeatOfComplex(kSecondPreviousComplex + 1), kNoOwnRhythm)) return;
-  OnsetRates(state).AddInterval(rr, PreviousComplex().AbsoluteOnset - PreviousComplex().RR);
+  OnsetRates(state).AddInterval(rr, PreviousComplex().AbsoluteOnset - PreviousRR());
 }
 
 bool IsPacedInBothChambers(int beat) { return HasClass(beat, kPacedBeat) && HasSubtype(beat, kDualPacing); }

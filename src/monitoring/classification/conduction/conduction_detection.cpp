@@ -23,7 +23,7 @@ bool IsFitToJudge(int complex) {
   const QrsComplex& beat = ComplexWindow[complex];
   const bool is_noisy = beat.ComplexNoiseTotalWide > ScaledLimit480;
   const bool is_known_ectopy = beat.MatchStatus == kFurtherFormMatch &&
-                               FormTable[CurrentComplex().BestForm].ComplexCount > 5 && CurrentComplex().RR < Dur650;
+                               FormTable[CurrentComplex().BestForm].ComplexCount > 5 && CurrentRR() < Dur650;
   const bool breaks_the_run = complex < kOldest && beat.SameAsPrevious != 1;
   const bool is_premature = beat.RR < 0.85 * ReferenceRR && beat.RR < ReferenceRR - Dur150 && beat.RR < Dur700;
   return !is_noisy && !is_known_ectopy && !breaks_the_run && !is_premature && beat.RR >= Dur450;

@@ -87,7 +87,7 @@ bool ShowsWenckebachPeriod(const Interval& interval) {
 
 void ExamineAtrialWaves(Interval& interval) {
   // The T wave of a wide beat is unlike the others anyway.
-  if (interval.rr > Dur1000 && !HasClass(PreviousBeat, kWideClasses)) SearchHiddenWave();
+  if (CurrentRR() > Dur1000 && !HasClass(PreviousBeat, kWideClasses)) SearchHiddenWave();
   if (HiddenAtrialWaveCode[CurrentBeat] > 0) {
     PlaceWave(interval);
     interval.wave_keeps_rhythm = WaveKeepsRhythm();

@@ -17,19 +17,19 @@ constexpr CodeSet kTimedByPacemaker{kPacedBeat, kUnconfirmedPacedBeat, kPseudofu
 double InReferenceIntervals(int samples) { return static_cast<double>(samples) / ReferenceRR; }
 
 /// An early beat of the usual form is followed by a longer interval anyway.
-bool IsLongAfterEarlyBeat(const Interval& interval) {
-  const int rr = interval.rr;
+bool IsLongAfterEarlyBeat() {
+  const int rr = CurrentRR();
   if (rr >= Dur2000 || rr > 1.8 * ReferenceRR) return true;
-  if (rr > 1.4 * ReferenceRR && (rr >= Dur1500 || InReferenceIntervals(rr + interval.next_rr) > 2.3)) return true;
+  if (rr > 1.4 * ReferenceRR && (rr >= Dur1500 || InReferenceIntervals(rr + NextRR()) > 2.3)) return true;
   return rr > 1.5 * ReferenceRR && rr >= Dur1250 && HiddenAtrialWaveCode[CurrentBeat] > 0;
 }
 
 /// Tells whether the interval is more than the compensation for an extrasystole.
-bool IsLongAfterExtrasystole(const Interval& interval) {
-  const int rr = interval.rr;
-  const bool extrasystole_came_late = interval.previous_rr > Dur900 && rr > Dur1400;
+bool IsLongAfterExtrasystole() {
+  const int rr = CurrentRR();
+  const bool extrasystole_came_late = PreviousRR() > Dur900 && rr > Dur1400;
   if (extrasystole_came_late || rr >= Dur2000) return true;
-  if (rr >= Dur1500 && (rr > 1.9 * ReferenceRR || InReferenceIntervals(rr + interval.next_rr) > 2.5)) return true;
+  if (rr >= Dur1500 && (rr > 1.9 * ReferenceRR || InReferenceIntervals(rr + NextRR()) > 2.5)) return true;
   return rr > 1.5 * ReferenceRR && rr >= Dur1800 && HiddenAtrialWaveCode[CurrentBeat] > 0;
 }
 
@@ -43,31 +43,32 @@ bool IsLongForPacemaker(int rr) {
   return !follows_other_kind || rr >= Dur1200;
 }
 
-bool IsWorthExamining(const Interval& interval) {
-  if (HasClass(PreviousBeat, kSupraventricularVariantBeat)) return IsLongAfterEarlyBeat(interval);
-  if (HasClass(PreviousBeat, kEctopicClasses)) return IsLongAfterExtrasystole(interval);
+bool IsWorthExamining() {
+  if (HasClass(PreviousBeat, kSupraventricularVariantBeat)) return IsLongAfterEarlyBeat();
+  if (HasClass(PreviousBeat, kEctopicClasses)) return IsLongAfterExtrasystole();
   // Behind a long pause it is no extrasystole but the escape beat that ends it.
-  if (HasClass(CurrentBeat, kEctopicClasses) && interval.rr < Dur2000) return false;
-  if (HasClass(CurrentBeat, kConductionBeat) && interval.rr < Dur1500) return false;
-  if (PacemakerFlag > 0 && interval.rr < Dur1000) return false;
-  return !HasClass(CurrentBeat, kTimedByPacemaker) || IsLongForPacemaker(interval.rr);
+  if (HasClass(CurrentBeat, kEctopicClasses) && CurrentRR() < Dur2000) return false;
+  if (HasClass(CurrentBeat, kConductionBeat) && CurrentRR() < Dur1500) return false;
+  if (PacemakerFlag > 0 && CurrentRR() < Dur1000) return false;
+  return !HasClass(CurrentBeat, kTimedByPacemaker) || IsLongForPacemaker(CurrentRR());
 }
 
 /// The interval before, or one before the artefact that this began with. One that begins with an artefact will only do
 /// when the reference says that the beat is late.
-std::optional<int> IntervalToCompareWith(const Interval& interval) {
-  if (interval.previous_rr > 0 && !HasClass(CurrentBeat - 2, kArtefactBeat)) return interval.previous_rr;
+std::optional<int> IntervalToCompareWith() {
+  if (PreviousRR() > 0 && !HasClass(CurrentBeat - 2, kArtefactBeat)) return PreviousRR();
   const int older = CurrentBeat - 4;
   if (HasClass(older, kNormalBeat) && HasClass(older + 1, kNormalBeat) && BeatRR[older] > 0) return BeatRR[older];
-  if (interval.previous_rr > 0 && InReferenceIntervals(interval.rr) > 1.4) return interval.previous_rr;
+  if (PreviousRR() > 0 && InReferenceIntervals(CurrentRR()) > 1.4) return PreviousRR();
   return std::nullopt;
 }
 
-void Examine(Interval& interval) {
-  const std::optional<int> usual = IntervalToCompareWith(interval);
+void Examine() {
+  Interval interval;
+  const std::optional<int> usual = IntervalToCompareWith();
   if (!usual) return;
-  interval.over_previous = static_cast<float>(static_cast<double>(interval.rr) / *usual);
-  interval.over_reference = static_cast<float>(InReferenceIntervals(interval.rr));
+  interval.over_previous = static_cast<float>(static_cast<double>(CurrentRR()) / *usual);
+  interval.over_reference = static_cast<float>(InReferenceIntervals(CurrentRR()));
 
   ExamineAtrialWaves(interval);
   DecidePause(interval);
@@ -76,7 +77,7 @@ void Examine(Interval& interval) {
   if (IsPauseLike(CurrentBeat)) {
     RememberPause(interval);
   } else {
-    CheckEndOfPauseRun(interval);
+    CheckEndOfPauseRun();
   }
 }
 
@@ -88,11 +89,10 @@ void ClassifyPause() {
   PauseKind[CurrentBeat] = 0;
   HiddenWaveScore = 0;  // that of an earlier beat must not decide where this one isn't searched
 
-  pauses::Interval interval;
-  if (pauses::IsWorthExamining(interval)) {
-    pauses::Examine(interval);
+  if (pauses::IsWorthExamining()) {
+    pauses::Examine();
   } else {
-    pauses::CheckEndOfPauseRun(interval);
+    pauses::CheckEndOfPauseRun();
   }
 }
 

@@ -28,7 +28,7 @@ class PauseDecision : Interval {
 
   void Make() const {
     if (HasAtrialCause()) {
-      if (rr > Dur1500) MarkAsLate(beat_, kPauseLikeMark);
+      if (CurrentRR() > Dur1500) MarkAsLate(beat_, kPauseLikeMark);
       if (IsPauseByAtrialCause()) return RecordAtrialPause();
       if (HasWave()) {
         MarkAsLate(beat_, kPauseLikeMark);
@@ -47,8 +47,8 @@ class PauseDecision : Interval {
       return;
     }
 
-    if (rr > Dur1350 && HasWave()) MarkByWave();
-    if (rr >= Dur1275 && StandsOut() && !IsInIrregularRhythm() && IsPauseByLength()) {
+    if (CurrentRR() > Dur1350 && HasWave()) MarkByWave();
+    if (CurrentRR() >= Dur1275 && StandsOut() && !IsInIrregularRhythm() && IsPauseByLength()) {
       BeatSubtype[beat_] = kNoSubtype;
       return RecordPause(KindByLength(2.2));
     }
@@ -62,7 +62,8 @@ class PauseDecision : Interval {
     BeatClasses[beat_] = kPauseBeat;
     PauseKind[beat_] = kind;
     if (over_reference > 1.9) EctopyMarks[beat_] = kPauseLikeMark;
-    if (rr > Dur2000) BeatSubtype[beat_] = rr > Dur3000 ? kOverThreeSecondsSubtype : kOverTwoSecondsSubtype;
+    if (CurrentRR() > Dur2000)
+      BeatSubtype[beat_] = CurrentRR() > Dur3000 ? kOverThreeSecondsSubtype : kOverTwoSecondsSubtype;
     LastEctopicOnset = CurrentComplex().AbsoluteOnset;
   }
 
@@ -78,22 +79,23 @@ class PauseDecision : Interval {
   /// Without an atrial wave: about two cycles mean a block of the sinus node's exit, more than `very_long` its arrest.
   int KindByLength(double very_long) const {
     if (HasWave()) return ShowsBlockedExtrasystole(*this) ? kPauseAfterBlockedBeat : kPauseWithAtrialWave;
-    if (rr > Dur2500 && over_reference > very_long) return kVeryLongPause;
-    return over_reference > (rr > Dur2000 ? 1.8 : 1.9) ? kPauseWithoutAtrialWave : 0;
+    if (CurrentRR() > Dur2500 && over_reference > very_long) return kVeryLongPause;
+    return over_reference > (CurrentRR() > Dur2000 ? 1.8 : 1.9) ? kPauseWithoutAtrialWave : 0;
   }
 
   // ---- A P wave that wasn't conducted
 
   bool HasAtrialCause() const {
-    if (rr > Dur1200) return HasWave() || av_block_sign;
-    return HasWave() && rr > Dur1000 + Dur100 && HiddenWaveScore >= 10;
+    if (CurrentRR() > Dur1200) return HasWave() || av_block_sign;
+    return HasWave() && CurrentRR() > Dur1000 + Dur100 && HiddenWaveScore >= 10;
   }
 
   /// A wave at a third of the interval means that a second one is lost, too.
   bool HasLostTwoWaves() const { return wave == kHiddenThirdwayWave && over_reference > 1.35; }
 
   bool IsPauseByAtrialCause() const {
-    const bool block_goes_on = PauseRunStart > 0 || (rr > Dur1500 && (HasPauseJustBefore() || wave_keeps_rhythm));
+    const bool block_goes_on =
+        PauseRunStart > 0 || (CurrentRR() > Dur1500 && (HasPauseJustBefore() || wave_keeps_rhythm));
     return over_reference > 1.7 || HasLostTwoWaves() || block_goes_on;
   }
 
@@ -110,24 +112,25 @@ class PauseDecision : Interval {
 
   /// The next intervals are as long, and so was the reference within the last minute.
   bool ReturnsToSlowRhythm() const {
-    if (rr >= Dur1250 || next_rr <= 0.85 * rr || second_next_rr <= 0.85 * rr) return false;
+    if (CurrentRR() >= Dur1250 || NextRR() <= 0.85 * CurrentRR() || SecondNextRR() <= 0.85 * CurrentRR()) return false;
     for (int beat = beat_ - 1; beat > 2 && BeatOnset[beat_] - BeatOnset[beat] < 2 * PortionLength; --beat) {
-      if (BeatReferenceRR[beat] > 0.8 * rr) return true;
+      if (BeatReferenceRR[beat] > 0.8 * CurrentRR()) return true;
     }
     return false;
   }
 
-  bool RepeatsPeriodicPause() const { return PeriodicPausesFlag == 1 && rr > 0.86 * PauseHistoryRR[1]; }
+  bool RepeatsPeriodicPause() const { return PeriodicPausesFlag == 1 && CurrentRR() > 0.86 * PauseHistoryRR[1]; }
 
   bool ContinuesSeries() const {
-    const bool by_length = over_reference > 1.75 || (over_reference > 1.65 && (over_previous > 1.8 || rr > Dur1400));
-    const bool by_wave = HasWave() && (over_reference > (rr > Dur1500 ? 1.35 : 1.45) || rr > Dur2000);
-    return rr > Dur1275 && (by_length || by_wave || HasLostTwoWaves() || RepeatsPeriodicPause());
+    const bool by_length =
+        over_reference > 1.75 || (over_reference > 1.65 && (over_previous > 1.8 || CurrentRR() > Dur1400));
+    const bool by_wave = HasWave() && (over_reference > (CurrentRR() > Dur1500 ? 1.35 : 1.45) || CurrentRR() > Dur2000);
+    return CurrentRR() > Dur1275 && (by_length || by_wave || HasLostTwoWaves() || RepeatsPeriodicPause());
   }
 
   /// The reference has caught up with the long intervals, and they go on.
   bool SeriesIsTheRhythm() const {
-    return previous_rr < Dur1500 && 0.93 < over_previous && over_previous < 1.08 && over_reference < 1.1;
+    return PreviousRR() < Dur1500 && 0.93 < over_previous && over_previous < 1.08 && over_reference < 1.1;
   }
 
   void TakeBackSeries() const {
@@ -140,20 +143,21 @@ class PauseDecision : Interval {
   // ---- A single long interval
 
   bool IsLong() const {
-    const bool against_previous = over_previous > 1.2 && (rr > 1.1 * ReferenceRR || rr > Dur1500);
-    const bool against_reference = over_reference > (rr > Dur1500 ? 1.45 : HasWave() ? 1.55 : 1.75);
-    const bool follows_block = HasPauseJustBefore() || (HiddenAtrialWaveCode[beat_ - 1] > 0 && previous_rr > Dur1250);
-    return against_previous || against_reference || HasLostTwoWaves() || (rr > Dur1275 && HasWave() && follows_block);
+    const bool against_previous = over_previous > 1.2 && (CurrentRR() > 1.1 * ReferenceRR || CurrentRR() > Dur1500);
+    const bool against_reference = over_reference > (CurrentRR() > Dur1500 ? 1.45 : HasWave() ? 1.55 : 1.75);
+    const bool follows_block = HasPauseJustBefore() || (HiddenAtrialWaveCode[beat_ - 1] > 0 && PreviousRR() > Dur1250);
+    return against_previous || against_reference || HasLostTwoWaves() ||
+           (CurrentRR() > Dur1275 && HasWave() && follows_block);
   }
 
   bool IsCompensation() const {
-    return HasClass(beat_ - 1, kCompensatedClasses) && previous_rr + rr < 2.5 * ReferenceRR && rr < Dur2000 &&
-           !HasWave();
+    return HasClass(beat_ - 1, kCompensatedClasses) && PreviousRR() + CurrentRR() < 2.5 * ReferenceRR &&
+           CurrentRR() < Dur2000 && !HasWave();
   }
 
   /// Three seconds without a beat are reported whatever the signal is like.
   int NoisyLeads() const {
-    if (rr >= Dur3000) return 0;
+    if (CurrentRR() >= Dur3000) return 0;
     int count = 0;
     for (int lead = 1; lead <= LeadCount; ++lead) {
       const int near_qrs = CurrentComplex().ComplexNoiseMaxNear[lead];
@@ -166,37 +170,40 @@ class PauseDecision : Interval {
   /// Against one of the two intervals before it, where they can tell.
   bool StandsOut() const {
     const bool from_previous = over_previous >= 1.45 || IsNoMeasure(beat_ - 1);
-    const bool from_earlier = earlier_rr <= 0 || static_cast<double>(rr) / earlier_rr >= 1.6 || IsNoMeasure(beat_ - 2);
+    const bool from_earlier = SecondPreviousRR() <= 0 || static_cast<double>(CurrentRR()) / SecondPreviousRR() >= 1.6 ||
+                              IsNoMeasure(beat_ - 2);
     return HasWave() || from_previous || from_earlier;
   }
 
   /// The intervals swell up to this one or ebb behind it, as they do with the breath.
   bool IsInIrregularRhythm() const {
-    if (over_reference >= 2.1 || over_previous >= 2.1 || HasWave() || rr >= Dur2000) return false;
-    const bool previous_is_long = 0.7 * rr < previous_rr && previous_rr < 0.9 * rr;
-    const bool swells = earlier_rr > 0 && previous_rr > 1.05 * earlier_rr &&
-                        std::abs(previous_rr - earlier_rr) > 0.15 * rr && !HasClass(beat_ - 2, kCompensatedClasses);
-    const bool stays_slow = next_rr > 0.7 * rr && second_next_rr > 0.6 * rr && second_next_rr < 1.45 * ReferenceRR;
-    const bool ebbs = (1.05 * next_rr < rr && 1.03 * second_next_rr < next_rr) ||
-                      (1.03 * next_rr < rr && 1.05 * second_next_rr < next_rr);
+    if (over_reference >= 2.1 || over_previous >= 2.1 || HasWave() || CurrentRR() >= Dur2000) return false;
+    const bool previous_is_long = 0.7 * CurrentRR() < PreviousRR() && PreviousRR() < 0.9 * CurrentRR();
+    const bool swells = SecondPreviousRR() > 0 && PreviousRR() > 1.05 * SecondPreviousRR() &&
+                        std::abs(PreviousRR() - SecondPreviousRR()) > 0.15 * CurrentRR() &&
+                        !HasClass(beat_ - 2, kCompensatedClasses);
+    const bool stays_slow =
+        NextRR() > 0.7 * CurrentRR() && SecondNextRR() > 0.6 * CurrentRR() && SecondNextRR() < 1.45 * ReferenceRR;
+    const bool ebbs = (1.05 * NextRR() < CurrentRR() && 1.03 * SecondNextRR() < NextRR()) ||
+                      (1.03 * NextRR() < CurrentRR() && 1.05 * SecondNextRR() < NextRR());
     return previous_is_long || swells || (stays_slow && ebbs);
   }
 
   /// The longer the interval is in itself, the less it has to exceed the reference.
   bool IsPauseByLength() const {
     const bool is_sudden = over_previous > 1.8;
-    const bool by_length = (over_reference > 1.9 && (rr > Dur1350 || is_sudden)) ||
-                           (over_reference > 1.75 && rr > Dur1400) ||
-                           (over_reference > 1.65 && rr > Dur1350 && (is_sudden || rr > Dur1500)) ||
-                           (over_reference > 1.45 && rr >= Dur1800);
+    const bool by_length = (over_reference > 1.9 && (CurrentRR() > Dur1350 || is_sudden)) ||
+                           (over_reference > 1.75 && CurrentRR() > Dur1400) ||
+                           (over_reference > 1.65 && CurrentRR() > Dur1350 && (is_sudden || CurrentRR() > Dur1500)) ||
+                           (over_reference > 1.45 && CurrentRR() >= Dur1800);
     const bool by_period = RepeatsPeriodicPause() && BeatOnset[beat_] - BeatOnset[PauseHistoryBeat[1]] < Dur25000;
-    const bool by_wave = HasWave() && ((over_reference > 1.7 && rr > Dur1400) ||
-                                       (over_reference > 1.55 && rr > Dur1500) || rr > Dur1800);
+    const bool by_wave = HasWave() && ((over_reference > 1.7 && CurrentRR() > Dur1400) ||
+                                       (over_reference > 1.55 && CurrentRR() > Dur1500) || CurrentRR() > Dur1800);
     return by_length || by_period || by_wave;
   }
 
   void MarkIfLate() const {
-    const int delay = rr - previous_rr;
+    const int delay = CurrentRR() - PreviousRR();
     const bool is_clearly_late =
         delay > Dur175 && (over_previous > 1.35 || (over_previous > 1.2 && over_reference > 1.35));
     const bool is_late_in_rhythm = delay > Dur250 && HasClass(beat_ - 1, kRhythmClassesOfAnyConduction) &&

@@ -21,12 +21,12 @@ constexpr int kEndOfRunMark = 9;
 // ---- Runs of pauses
 
 /// Three pauses in a row; the middle ones may have been missed when they were about as long.
-bool BeginsRun(const Interval& interval) {
+bool BeginsRun() {
   const auto counts_as_pause = [&](int beat, int rr) {
-    return IsPauseLike(beat) || (rr > 0.9 * interval.rr && IsPauseLike(beat - 1));
+    return IsPauseLike(beat) || (rr > 0.9 * CurrentRR() && IsPauseLike(beat - 1));
   };
-  return BeatCount > 6 && counts_as_pause(CurrentBeat - 1, interval.previous_rr) &&
-         counts_as_pause(CurrentBeat - 2, interval.earlier_rr);
+  return BeatCount > 6 && counts_as_pause(CurrentBeat - 1, PreviousRR()) &&
+         counts_as_pause(CurrentBeat - 2, SecondPreviousRR());
 }
 
 void CountKindOf(int beat) {
@@ -127,10 +127,10 @@ bool IsAbrupt(int beat) { return IsAbrupt(BeatRR[beat], BeatRR[beat - 1], BeatRR
 
 bool IsSamePause(int rr, int other) { return 0.86 * other < rr && rr < 1.14 * other; }
 
-bool ContinuesPeriod(const Interval& interval) {
+bool ContinuesPeriod() {
   const int last = PauseHistoryBeat[2];
-  return PeriodicPausesFlag == 1 && TimeSince(last) < Dur15000 && IsSamePause(interval.rr, PauseHistoryRR[2]) &&
-         (IsAbrupt(interval.rr, interval.previous_rr, interval.next_rr) || IsAbrupt(last));
+  return PeriodicPausesFlag == 1 && TimeSince(last) < Dur15000 && IsSamePause(CurrentRR(), PauseHistoryRR[2]) &&
+         (IsAbrupt(CurrentRR(), PreviousRR(), NextRR()) || IsAbrupt(last));
 }
 
 /// Decides anew whether the pauses of the last minute have one length, and this one too.
@@ -174,26 +174,25 @@ int MeanWayToHiddenWave() {
 }  // namespace
 
 void RememberPause(const Interval& interval) {
-  if (PauseRunStart == 0 && BeginsRun(interval)) OpenRun();
-  if (PauseRunStart > 0) ExtendRun(interval.rr);
+  if (PauseRunStart == 0 && BeginsRun()) OpenRun();
+  if (PauseRunStart > 0) ExtendRun(CurrentRR());
   if (interval.over_reference > 1.65) ++LongPauseCount;
-  EnterIntoHistory(interval.rr);
+  EnterIntoHistory(CurrentRR());
 
   // Under fibrillation the length of a pause is a matter of chance.
   const bool has_clear_p_wave = BeatAtrialWaveSum[CurrentBeat] < 0.5 * BeatPAmplitudeSum[CurrentBeat];
   if (has_clear_p_wave) {
-    if (!ContinuesPeriod(interval)) FindPeriod(interval.rr);
+    if (!ContinuesPeriod()) FindPeriod(CurrentRR());
     if (PeriodicPausesFlag == 1) PeriodicPauseMarks[CurrentBeat] = 1;
   }
   if (interval.HasWave()) ExtraPMeanInterval = MeanWayToHiddenWave();
   PauseRunQuietBeats = 0;
 }
 
-void CheckEndOfPauseRun(const Interval& interval) {
+void CheckEndOfPauseRun() {
   if (PauseRunStart <= 0 || HasClass(CurrentBeat, kArtefactBeat) || IsPauseLike(CurrentBeat)) return;
-  const int rr = interval.rr;
-  const bool block_is_over =
-      IsShortForRun(rr, HiddenAtrialWaveCode[CurrentBeat] > 0) && IsShortForRun(interval.next_rr, false);
+  const int rr = CurrentRR();
+  const bool block_is_over = IsShortForRun(rr, HiddenAtrialWaveCode[CurrentBeat] > 0) && IsShortForRun(NextRR(), false);
   if (!block_is_over) {
     if (++PauseRunQuietBeats >= 10) CloseRun();
     return;

@@ -8,7 +8,7 @@ namespace {
 
 /// A blocked extrasystole makes a pause of an interval that is all but one.
 void CompleteLateBeat(const Interval& interval) {
-  if (interval.rr > Dur2000) BeatSubtype[CurrentBeat] = kOverTwoSecondsSubtype;
+  if (CurrentRR() > Dur2000) BeatSubtype[CurrentBeat] = kOverTwoSecondsSubtype;
   if (interval.HasWave()) PauseKind[CurrentBeat] = kPauseWithAtrialWave;
   if (ShowsBlockedExtrasystole(interval)) {
     BeatClasses[CurrentBeat] = kPauseBeat;
@@ -61,13 +61,13 @@ void ConfirmKind() {
 void ReviewPause(const Interval& interval) {
   const int beat = CurrentBeat;
   if (HasClass(beat, kLateBeat) && HasMark(beat, kPauseLikeMark)) CompleteLateBeat(interval);
-  if (HasClass(beat, kPauseBeat) && interval.rr > Dur5000 && ElectrodesMayBeOff()) MarkAsLate(beat, kPauseLikeMark);
+  if (HasClass(beat, kPauseBeat) && CurrentRR() > Dur5000 && ElectrodesMayBeOff()) MarkAsLate(beat, kPauseLikeMark);
   if (interval.paced) return;
 
-  if (interval.rr < Dur1800) {
+  if (CurrentRR() < Dur1800) {
     if (!interval.HasWave()) {
       if (HasClass(beat, kPauseBeat) && interval.over_reference < 1.4) MarkAsLate(beat, kPauseLikeMark);
-    } else if (IsPauseLike(beat) && interval.over_reference < 1.25 && IsAmongSlowBeats(interval.rr)) {
+    } else if (IsPauseLike(beat) && interval.over_reference < 1.25 && IsAmongSlowBeats(CurrentRR())) {
       BeatClasses[beat] = kNormalBeat;
       EctopyMarks[beat] = kPauseLikeMark;
     }

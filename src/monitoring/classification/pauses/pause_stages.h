@@ -11,14 +11,8 @@ namespace ecg::pauses {
 // It looks for a P wave that wasn't conducted, decides between pause, late beat and neither, reviews that, and
 // remembers the pauses and their runs. What is left behind are the beat's class, mark, subtype and PauseKind.
 
-/// What is known of the interval under examination.
+/// What is known of the interval under examination, besides its length CurrentRR().
 struct Interval {
-  /// Its length, that of the two intervals before it and of the two behind it.
-  int rr = CurrentComplex().RR;
-  int previous_rr = PreviousComplex().RR;
-  int earlier_rr = SecondPreviousComplex().RR;
-  int next_rr = LatestComplex().RR;
-  int second_next_rr = NewComplex().RR;
   /// The beat came with one of the classes of paced beats.
   bool paced = BeatClasses[CurrentBeat] >= kPacedBeat;
 
@@ -54,7 +48,7 @@ void ReviewPause(const Interval& interval);
 void RememberPause(const Interval& interval);
 
 /// The beat was not found to be pause-like: closes a run of pauses that is over.
-void CheckEndOfPauseRun(const Interval& interval);
+void CheckEndOfPauseRun();
 
 // ---- Shared by the stages
 

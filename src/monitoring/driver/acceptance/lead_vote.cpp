@@ -65,8 +65,8 @@ Votes CollectVotes() {
 bool IsVotedOut(const Votes& votes, bool regular) {
   if (votes.small + votes.p_like <= 0 || votes.Against() < 0.6 * LeadCount) return false;
 
-  const int interval = CurrentComplex().RR;
-  const bool splits_interval = interval < 0.9 * ReferenceRR && interval + LatestComplex().RR < 1.4 * ReferenceRR;
+  const int interval = CurrentRR();
+  const bool splits_interval = interval < 0.9 * ReferenceRR && interval + NextRR() < 1.4 * ReferenceRR;
   const bool flutter_wave = AtrialTrainsAreFrequent() && !regular;
   const bool p_wave =
       votes.p_like > 0.7 * LeadCount || (votes.p_like > 0.5F * LeadCount && votes.Against() >= 0.7 * LeadCount);

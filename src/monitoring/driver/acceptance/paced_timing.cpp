@@ -20,7 +20,7 @@ namespace ecg::driver {
 namespace {
 
 bool IsLateForPacemaker() {
-  const int interval = CurrentComplex().RR;
+  const int interval = CurrentRR();
   return PacemakerFlag > 0 && PacedRR > 0 && HasOtherClass(PreviousBeat, kArtefactBeat) && interval > 1.1 * PacedRR &&
          interval > PacedRR + Dur100;
 }
@@ -42,7 +42,7 @@ bool IsNearEndOfRecording() {
 }
 
 void MarkPacedPause(int missing_leads) {
-  const int interval = CurrentComplex().RR;
+  const int interval = CurrentRR();
   PauseKind[CurrentBeat] = HasClass(CurrentBeat, kMissedStimulusBeat) ? kMissedStimulusPause : kPacedPause;
   EctopyMarks[CurrentBeat] = kPauseLikeMark;
   BeatSubtype[CurrentBeat] = interval > Dur3000   ? kOverThreeSecondsSubtype

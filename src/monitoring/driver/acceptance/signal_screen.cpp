@@ -101,7 +101,7 @@ Stage SkipAsArtefact(Stage next) {
 
 Stage ScreenSignal() {
   if (!IsPosition(CurrentComplex().Onset)) return SkipAsArtefact(Stage::kBeatRecords);
-  if (CurrentComplex().RR <= 0) return Stage::kRestoration;
+  if (CurrentRR() <= 0) return Stage::kRestoration;
 
   if (IsMarkedByRecorder()) {
     EctopyMarks[CurrentBeat] = kSecondHeaderListMark;

@@ -69,7 +69,7 @@ bool IsTraceOfListedStimulus() {
   const QrsComplex& beat = CurrentComplex();
   const bool starts_with_stimulus =
       HasVentricularSpike(beat) && std::abs(beat.PCandidateDistance[kVentricularSpike]) < 5;
-  const bool splits_interval = beat.RR + LatestComplex().RR < 1.3 * ReferenceRR;
+  const bool splits_interval = beat.RR + NextRR() < 1.3 * ReferenceRR;
   return PacingFileOpen != 0 && starts_with_stimulus && splits_interval && CountLeadsWhere(ShowsClearComplex) == 0 &&
          CountLeadsWhere(ShowsOnlyStimulus) > 0;
 }

@@ -15,10 +15,10 @@ namespace ecg::driver {
 namespace {
 
 /// The interval that is left when the beat is withdrawn; and that together with the one before it.
-int Span() { return CurrentComplex().RR + LatestComplex().RR; }
-int SpanWithPrevious() { return Span() + PreviousComplex().RR; }
+int Span() { return CurrentRR() + NextRR(); }
+int SpanWithPrevious() { return Span() + PreviousRR(); }
 
-int ShorterInterval() { return std::min<int>(CurrentComplex().RR, LatestComplex().RR); }
+int ShorterInterval() { return std::min<int>(CurrentRR(), NextRR()); }
 
 /// ReferenceRR and MeanRR differ while the rate changes: a span is only short when it is so for both.
 int ShorterUsualInterval() { return std::min<int>(ReferenceRR, MeanRR); }
@@ -51,8 +51,8 @@ bool IsBelow(const BeatSize& size, int limit, double share) {
 bool PausesAreFrequent() { return LongPauseCount > 100; }
 
 bool LiesInCompensatoryPause(const BeatSize& size) {
-  const bool after_extrasystole = HasClass(PreviousBeat, kEctopicClasses) &&
-                                  PreviousComplex().RR < 0.85 * ReferenceRR && SpanWithPrevious() < 2.7 * ReferenceRR;
+  const bool after_extrasystole = HasClass(PreviousBeat, kEctopicClasses) && PreviousRR() < 0.85 * ReferenceRR &&
+                                  SpanWithPrevious() < 2.7 * ReferenceRR;
   if (!after_extrasystole) return false;
 
   const bool stranger = IsUnlikeNeighbours() && CurrentComplex().MatchStatus == kNoFormMatch;
@@ -97,7 +97,7 @@ bool IsTooSmallForItsPlace(const BeatSize& size) {
 /// With no other lead to ask: the rhythm has no need of the beat, and it is poorly shown or far lower than the form.
 bool IsFalseInSingleLead() {
   const QrsComplex& beat = CurrentComplex();
-  const bool splits_interval = Span() < 1.15 * PreviousComplex().RR && Span() < 1.15 * NewComplex().RR;
+  const bool splits_interval = Span() < 1.15 * PreviousRR() && Span() < 1.15 * SecondNextRR();
   if (LeadCount != 1 || !IsUnbacked() || !(splits_interval || IsSqueezedIn())) return false;
 
   const int size = Swing(beat, 1);
@@ -125,7 +125,7 @@ bool IsFormlessInWorkingLeads() {
 
 bool IsFalseWithinOneInterval(const BeatSize& size) {
   const QrsComplex& beat = CurrentComplex();
-  const int longer_neighbour = std::max<int>(NewComplex().RR, PreviousComplex().RR);
+  const int longer_neighbour = std::max<int>(SecondNextRR(), PreviousRR());
   const bool one_interval =
       Span() < 1.2 * ReferenceRR || (Span() < 1.5 * ReferenceRR && Span() < 1.2 * longer_neighbour);
   if (!one_interval || beat.RR >= Dur1250 || size.good_leads > LeadQuorumMajor || !IsFormlessInWorkingLeads()) {
@@ -144,7 +144,7 @@ bool IsPoorlyShown(const BeatSize& size) {
   if (size.good_leads <= LeadQuorumMin) return true;
   if (size.good_leads > LeadQuorum || !IsFormlessInWorkingLeads()) return false;
 
-  const int interval = CurrentComplex().RR;
+  const int interval = CurrentRR();
   const bool unlike_extrasystole = interval < 1.4 * ReferenceRR && interval < Dur2000 &&
                                    (TimingGrade == kOnTimeGrade || TimingGrade == kWithinQtGrade);
   return unlike_extrasystole || IsSmallNearlyEverywhere(size);
@@ -171,7 +171,7 @@ bool SplitsIntervalEarly(const BeatSize& size) {
   const int usual = ShorterUsualInterval();
   if (size.regular || ShorterInterval() >= Dur500 || Span() >= 1.25F * usual) return false;
 
-  const int longer_before = std::max<int>(PreviousComplex().RR, SecondPreviousComplex().RR);
+  const int longer_before = std::max<int>(PreviousRR(), SecondPreviousRR());
   const bool within_qt = ShorterInterval() < CurrentQt - Dur50 && ShorterInterval() < 0.65 * usual;
   return Span() < 1.25F * longer_before || Span() < 0.9 * usual || within_qt;
 }
@@ -183,7 +183,7 @@ bool IsSmallInSum() {
   const auto on_time = [](int interval) { return interval > 0.9 * ReferenceRR && interval < 1.1 * MeanRR; };
   const bool well_matched =
       beat.FormMatches[CurrentForm].Similarity > MatchLimit580 && beat.ComplexNoiseTotalWide < ScaledLimit800;
-  if (well_matched && (on_time(LatestComplex().RR) || on_time(beat.RR))) return false;
+  if (well_matched && (on_time(NextRR()) || on_time(beat.RR))) return false;
 
   const int sum = SumOverLeads([&](int lead) { return Swing(beat, lead); });
   const int form_sum = SumOverLeads([](int lead) { return Swing(PresentForm(), lead); });

@@ -3,7 +3,6 @@
 #include "monitoring/classification/beat_classification.h"
 #include "monitoring/classification/reference_rr.h"
 #include "monitoring/complex_window.h"
-#include "monitoring/driver/beat_intervals.h"
 #include "monitoring/driver/pass_state.h"
 #include "monitoring/driver/pass_terms.h"
 #include "monitoring/driver/stages.h"
@@ -47,13 +46,13 @@ bool MatchesWorseThan(int neighbour) { return ComplexScoreMargins[kCurrentComple
 
 /// A complex far from every form splits one interval of the rhythm.
 bool IsForeignToRhythm() {
-  const BeatIntervals rr;
-  const int joined = rr.own + rr.next;
+  const int joined = CurrentRR() + NextRR();
   const bool splits_interval = IsSqueezedIn() || joined < 1.1 * MeanRR || joined < 1.1 * ReferenceRR;
   const bool far_from_forms = ComplexScoreMargins[kCurrentComplex] < -ScaledLimit800 &&
                               MatchesWorseThan(kLatestComplex) && MatchesWorseThan(kPreviousComplex);
   // Otherwise it may be the previous complex that splits an interval.
-  const bool previous_is_no_rival = rr.previous + rr.own > 1.25F * ReferenceRR || HasClass(PreviousBeat, kArtefactBeat);
+  const bool previous_is_no_rival =
+      PreviousRR() + CurrentRR() > 1.25F * ReferenceRR || HasClass(PreviousBeat, kArtefactBeat);
   return splits_interval && joined < 1.75F * MeanRR && far_from_forms && previous_is_no_rival;
 }
 
@@ -70,8 +69,7 @@ int SummedSwing(const QrsDescriptor& descriptor) {
 
 /// The better the rhythm does without the complex, the larger it may be and still be false.
 bool IsTooSmallForItsPlace() {
-  const BeatIntervals rr;
-  const int joined = rr.own + rr.next;
+  const int joined = CurrentRR() + NextRR();
   const int swing = SummedSwing(CurrentComplex());
   const int form_swing = SummedSwing(PresentForm());
   const bool smaller = swing < 0.75F * form_swing;
@@ -81,13 +79,13 @@ bool IsTooSmallForItsPlace() {
   if (within_one_interval && (smaller || all_leads_disturbed)) return true;
 
   const bool within_long_interval =
-      joined < 1.5F * ReferenceRR || joined < 1.5F * rr.previous || joined < 1.5F * rr.second_next;
+      joined < 1.5F * ReferenceRR || joined < 1.5F * PreviousRR() || joined < 1.5F * SecondNextRR();
   if (within_long_interval && swing < 0.4 * form_swing && swing < ScaledLimit400) return true;
 
   // Of two complexes that are too close to be both beats, this is the odd, low and wide one.
   const auto refractory = [](int interval) { return interval < Dur300 && interval < CurrentQt; };
-  const bool worse_of_close_pair = (refractory(rr.own) && MatchesWorseThan(kPreviousComplex)) ||
-                                   (refractory(rr.next) && MatchesWorseThan(kLatestComplex));
+  const bool worse_of_close_pair = (refractory(CurrentRR()) && MatchesWorseThan(kPreviousComplex)) ||
+                                   (refractory(NextRR()) && MatchesWorseThan(kLatestComplex));
   const bool wide = CurrentComplex().Measures[kQrsMeasure] > PresentForm().Measures[kQrsMeasure] + Dur40;
   if (worse_of_close_pair && smaller && wide) return true;
 
@@ -107,7 +105,7 @@ Stage RetestArtefact() {
   if (HasClass(CurrentBeat, kVentricularGroup) && CurrentComplex().EarlyPairFlag != 0) return Stage::kLeadActivity;
   if (RelabelByPacing()) return Stage::kLearning;
 
-  if (CurrentComplex().RR < kShortestRR) BeatClasses[CurrentBeat] = kArtefactBeat;
+  if (CurrentRR() < kShortestRR) BeatClasses[CurrentBeat] = kArtefactBeat;
   return HasClass(CurrentBeat, kArtefactBeat) && IsFalseDetection() ? Stage::kWithdrawal : Stage::kRefinement;
 }
 

@@ -2,7 +2,7 @@
 #include "monitoring/classification/reference_rr.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/driver/analysis/beat_analysis.h"
-#include "monitoring/driver/beat_intervals.h"
+#include "monitoring/driver/interval_ratios.h"
 #include "monitoring/driver/pass_terms.h"
 #include "monitoring/driver/stages.h"
 #include "monitoring/forms/form_matching.h"
@@ -64,12 +64,12 @@ void MarkPairAsConducted() {
 void ReclassifyByConduction() {
   if (ConductionChangeEstablished <= 0 || !HasClass(CurrentBeat, kVentricularClasses | kSupraventricularGroup)) return;
 
-  const BeatIntervals rr;
   const int status = CurrentComplex().MatchStatus;
   const bool like_other_form = status == kOtherMainFormMatch || status == kEitherMainFormMatch;
   const bool like_a_main_form =
       like_other_form || (status == kCurrentFormMatch && HasClass(CurrentBeat, kVentricularClasses));
-  const bool in_rhythm = kHardlyEarlyGrades.Has(TimingGrade) && rr.own > 0.9 * rr.previous && rr.own > 0.86 * rr.next;
+  const bool in_rhythm =
+      kHardlyEarlyGrades.Has(TimingGrade) && CurrentRR() > 0.9 * PreviousRR() && CurrentRR() > 0.86 * NextRR();
 
   if (like_a_main_form && in_rhythm) {
     MarkByQrsWidth();
@@ -84,10 +84,10 @@ void ReclassifyByConduction() {
 // ---- Is a supraventricular beat early at all?
 
 /// The patient's own beat may well come before the pacemaker's next one is due.
-bool TakesOverFromPacemaker(const BeatIntervals& rr) {
+bool TakesOverFromPacemaker() {
   if (PacemakerFlag == 0 || PreviousBeat < 1 || BeatClasses[PreviousBeat] < kPacedBeat) return false;
   const bool usual_sinus_p = PWaveTypes[CurrentBeat] == kSinusP && BeatPRecurrence[CurrentBeat] == kLikeRecentP;
-  return (rr.own > 0.7 * PacedRR && rr.own > 0.8 * rr.next) || (rr.own > Dur550 && usual_sinus_p);
+  return (CurrentRR() > 0.7 * PacedRR && CurrentRR() > 0.8 * NextRR()) || (CurrentRR() > Dur550 && usual_sinus_p);
 }
 
 /// Number of leads that hardly show the previous complex; a half for one in which it is merely low.
@@ -115,33 +115,33 @@ bool IsEarlyOnlyAgainstArtefact() {
   return !clearly_early || WeakLeadsOfPreviousComplex() >= WeakLeadScoreLimit;
 }
 
-bool FollowsInterpolatedBeat(const BeatIntervals& rr) {
+bool FollowsInterpolatedBeat() {
   return HasClass(PreviousBeat, kVentricularGroup) && HasOtherClass(SecondPreviousBeat, kEctopicClasses) &&
-         rr.previous + rr.own < 1.3 * ReferenceRR && rr.next > 0.8 * ReferenceRR && rr.next < 1.3 * ReferenceRR;
+         PreviousRR() + CurrentRR() < 1.3 * ReferenceRR && NextRR() > 0.8 * ReferenceRR && NextRR() < 1.3 * ReferenceRR;
 }
 
-bool FitsRegularSurroundings(const BeatIntervals& rr) {
+bool FitsRegularSurroundings() {
   if (!HasOtherClass(PreviousBeat, kEctopicClasses) || !HasOtherClass(SecondPreviousBeat, kEctopicClasses) ||
-      rr.previous <= 0) {
+      PreviousRR() <= 0) {
     return false;
   }
-  const float to_next = SingleRatioOrNan(rr.own, rr.next);
-  const float to_previous = SingleRatioOrNan(rr.own, rr.previous);
-  return SingleRatioOrNan(rr.own, MeanRR) > 0.9 &&
+  const float to_next = SingleRatioOrNan(CurrentRR(), NextRR());
+  const float to_previous = SingleRatioOrNan(CurrentRR(), PreviousRR());
+  return SingleRatioOrNan(CurrentRR(), MeanRR) > 0.9 &&
          ((to_previous > 0.95 && to_next > 0.9) || (to_previous > 0.9 && to_next > 0.95));
 }
 
 /// In a slow rhythm, a short interval without a pause behind it is also what the sinus node makes.
-bool MayBeSinusArrhythmia(const BeatIntervals& rr) {
-  if (SecondPreviousBeat < 1 || rr.previous <= 0) return false;
+bool MayBeSinusArrhythmia() {
+  if (SecondPreviousBeat < 1 || PreviousRR() <= 0) return false;
   const auto next_is_like = [&](int interval) {
-    const float ratio = SingleRatioOrNan(rr.next, interval);
+    const float ratio = SingleRatioOrNan(NextRR(), interval);
     return ratio > 0.9 && ratio < 1.07;
   };
   const bool no_pause =
-      next_is_like(ReferenceRR) || (next_is_like(rr.previous) && HasClass(SecondPreviousBeat, kNormalBeat));
-  return rr.own > Dur1200 || (rr.own > Dur1000 && BeatPRecurrence[CurrentBeat] == kLikeRecentP) ||
-         (rr.own > Dur850 && no_pause);
+      next_is_like(ReferenceRR) || (next_is_like(PreviousRR()) && HasClass(SecondPreviousBeat, kNormalBeat));
+  return CurrentRR() > Dur1200 || (CurrentRR() > Dur1000 && BeatPRecurrence[CurrentBeat] == kLikeRecentP) ||
+         (CurrentRR() > Dur850 && no_pause);
 }
 
 bool HasEctopicP() {
@@ -151,28 +151,28 @@ bool HasEctopicP() {
 }
 
 /// The class of a supraventricular beat after an interval that isn't short in itself.
-int ClassByIntervals(int beat_class, const BeatIntervals& rr) {
-  if (FitsRegularSurroundings(rr)) return kNormalBeat;
+int ClassByIntervals(int beat_class) {
+  if (FitsRegularSurroundings()) return kNormalBeat;
   if (beat_class != kSupraventricularBeat) return beat_class;
-  if (MayBeSinusArrhythmia(rr) && !HasEctopicP()) return kSupraventricularVariantBeat;
+  if (MayBeSinusArrhythmia() && !HasEctopicP()) return kSupraventricularVariantBeat;
 
-  const bool no_pause = SingleRatioOrNan(rr.own, rr.next) > 0.83;
-  const bool hardly_early = SingleRatioOrNan(rr.own, ReferenceRR) > 0.8 && RatioOrNan(rr.own, rr.previous) > 0.87;
+  const bool no_pause = SingleRatioOrNan(CurrentRR(), NextRR()) > 0.83;
+  const bool hardly_early =
+      SingleRatioOrNan(CurrentRR(), ReferenceRR) > 0.8 && RatioOrNan(CurrentRR(), PreviousRR()) > 0.87;
   if (no_pause && hardly_early) return kNormalBeat;
 
   const bool rate_stays_so =
-      rr.second_next > 0.9 * rr.next && rr.second_next > Dur550 && RatioOrNan(rr.own, rr.second_next) > 0.87;
-  return no_pause && rate_stays_so && rr.own > 0.85 * ReferenceRR ? kSupraventricularVariantBeat : beat_class;
+      SecondNextRR() > 0.9 * NextRR() && SecondNextRR() > Dur550 && RatioOrNan(CurrentRR(), SecondNextRR()) > 0.87;
+  return no_pause && rate_stays_so && CurrentRR() > 0.85 * ReferenceRR ? kSupraventricularVariantBeat : beat_class;
 }
 
 int RefinedSupraventricularClass(int beat_class) {
-  const BeatIntervals rr;
-  if (TakesOverFromPacemaker(rr)) return kNormalBeat;
+  if (TakesOverFromPacemaker()) return kNormalBeat;
   if (beat_class == kSupraventricularBeat) {
-    if (FollowsInterpolatedBeat(rr)) return kNormalBeat;
+    if (FollowsInterpolatedBeat()) return kNormalBeat;
     if (IsEarlyOnlyAgainstArtefact()) beat_class = kSupraventricularVariantBeat;
   }
-  return rr.next > 0 && rr.own > Dur550 ? ClassByIntervals(beat_class, rr) : beat_class;
+  return NextRR() > 0 && CurrentRR() > Dur550 ? ClassByIntervals(beat_class) : beat_class;
 }
 
 }  // namespace

@@ -6,7 +6,6 @@
 #include "monitoring/classification/reference_rr.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/driver/analysis/beat_analysis.h"
-#include "monitoring/driver/beat_intervals.h"
 #include "monitoring/driver/pass_terms.h"
 #include "monitoring/driver/stages.h"
 #include "monitoring/forms/form_table.h"
@@ -69,9 +68,8 @@ std::optional<int> StartOfLastingRun() {
 
 /// On time, or a little early without a pause behind it: no extrasystole.
 bool KeepsTheRhythm() {
-  const BeatIntervals rr;
   return TimingGrade <= kEarlyGrade &&
-         (rr.own > 0.9 * ReferenceRR || (rr.own > 0.8 * ReferenceRR && rr.next < 1.1 * ReferenceRR));
+         (CurrentRR() > 0.9 * ReferenceRR || (CurrentRR() > 0.8 * ReferenceRR && NextRR() < 1.1 * ReferenceRR));
 }
 
 // ---- After the classifier

@@ -4,7 +4,6 @@
 #include "monitoring/complex_window.h"
 #include "monitoring/current_beat.h"
 #include "monitoring/driver/analysis/beat_analysis.h"
-#include "monitoring/driver/beat_intervals.h"
 #include "monitoring/driver/pass_terms.h"
 #include "monitoring/forms/form_table.h"
 #include "monitoring/window_samples.h"
@@ -17,9 +16,10 @@
 namespace ecg::driver {
 namespace {
 
-bool LooksEarlyInSteadyRhythm(const BeatIntervals& rr) {
-  const bool early_normal_beat = HasClass(CurrentBeat, kNormalBeat) && rr.own < 0.97 * ReferenceRR &&
-                                 rr.own < 0.97 * rr.previous && ConductionChangeEstablished == 0 && PacemakerFlag == 0;
+bool LooksEarlyInSteadyRhythm() {
+  const bool early_normal_beat = HasClass(CurrentBeat, kNormalBeat) && CurrentRR() < 0.97 * ReferenceRR &&
+                                 CurrentRR() < 0.97 * PreviousRR() && ConductionChangeEstablished == 0 &&
+                                 PacemakerFlag == 0;
   constexpr CodeSet kSteadyClasses{kNormalBeat, kArtefactBeat, kConductionBeat};
   return (HasClass(CurrentBeat, kEctopicClasses) || early_normal_beat) &&
          CurrentComplex().MatchStatus != kFurtherFormMatch && HasClass(PreviousBeat, kSteadyClasses) &&
@@ -48,17 +48,16 @@ int IntervalBetweenPeaks(int lead) {
 }  // namespace
 
 void DoubtEarlyOnset() {
-  const BeatIntervals rr;
-  if (!LooksEarlyInSteadyRhythm(rr)) return;
+  if (!LooksEarlyInSteadyRhythm()) return;
 
   int nearly_on_time = 0;
   int on_time = 0;
   for (int lead = 1; lead <= LeadCount; ++lead) {
     const int interval = IntervalBetweenPeaks(lead);
-    if (interval <= 0 || interval <= 1.05 * rr.own) continue;
-    if (interval <= 0.9 * ReferenceRR && interval <= 0.9 * rr.previous) continue;
+    if (interval <= 0 || interval <= 1.05 * CurrentRR()) continue;
+    if (interval <= 0.9 * ReferenceRR && interval <= 0.9 * PreviousRR()) continue;
     ++nearly_on_time;
-    if (interval > 0.95 * ReferenceRR && interval > 0.95 * rr.previous) ++on_time;
+    if (interval > 0.95 * ReferenceRR && interval > 0.95 * PreviousRR()) ++on_time;
   }
   if (nearly_on_time <= LeadQuorum) return;
 

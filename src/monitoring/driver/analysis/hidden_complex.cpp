@@ -5,7 +5,7 @@
 #include "monitoring/beat_classes.h"
 #include "monitoring/beat_numbers.h"
 #include "monitoring/complex_window.h"
-#include "monitoring/driver/beat_intervals.h"
+#include "monitoring/driver/interval_ratios.h"
 #include "monitoring/driver/pass_state.h"
 #include "monitoring/driver/pass_terms.h"
 #include "monitoring/driver/stages.h"
@@ -24,18 +24,17 @@ namespace {
 constexpr int kLongestRR = 32'000;
 
 bool MayHideAComplex() {
-  const BeatIntervals rr;
-  const bool compensatory_pause = HasClass(PreviousBeat, kEctopicClasses) && rr.own <= 2 * ReferenceRR;
+  const bool compensatory_pause = HasClass(PreviousBeat, kEctopicClasses) && CurrentRR() <= 2 * ReferenceRR;
   // In fibrillation long intervals are usual, and what was dropped in them were atrial waves.
   if (compensatory_pause || AtrialTrainsAreFrequent() || ComplexInserted != 0) return false;
 
   const bool paced_pause = HasClass(CurrentBeat, kPauseBeat) && PauseKind[CurrentBeat] == kMissedStimulusPause;
-  const bool two_intervals_long = rr.own > 1.6 * ReferenceRR && rr.own < 2.3 * ReferenceRR;
+  const bool two_intervals_long = CurrentRR() > 1.6 * ReferenceRR && CurrentRR() < 2.3 * ReferenceRR;
   if (!paced_pause && (HasClass(CurrentBeat, {kLateBeat, kPauseBeat}) || two_intervals_long)) return true;
 
   // The previous complex may be false, and the true one have been dropped in its favour.
   return HasClass(PreviousBeat, {kArtefactBeat, kVentricularBeat, kUncertainVentricularBeat}) &&
-         rr.own > 1.4 * ReferenceRR && rr.previous + rr.own < 2.3 * ReferenceRR;
+         CurrentRR() > 1.4 * ReferenceRR && PreviousRR() + CurrentRR() < 2.3 * ReferenceRR;
 }
 
 /// Near the middle of the interval; or before it, but behind the T wave of the previous beat.

@@ -2,7 +2,6 @@
 #include "monitoring/classification/pauses.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/driver/analysis/beat_analysis.h"
-#include "monitoring/driver/beat_intervals.h"
 #include "monitoring/driver/pass_state.h"
 #include "monitoring/driver/stages.h"
 #include "recording/lead_limits.h"
@@ -52,10 +51,9 @@ bool IsWorthExamining(int rr) {
 void WeighPauseAfterExtrasystole() {
   if (!HasClass(PreviousBeat, kEctopicClasses) || !HasClass(CurrentBeat, {kLateBeat, kPauseBeat})) return;
 
-  const BeatIntervals rr;
-  const bool previous_on_time = rr.previous > 0.88 * rr.second_previous && rr.previous > 0.88 * ReferenceRR;
-  const bool harmless = rr.own < Dur2000 && HiddenAtrialWaveCode[CurrentBeat] == 0;
-  const bool compensates = rr.own < 1.75F * ReferenceRR || rr.previous + rr.own < 2.3 * ReferenceRR;
+  const bool previous_on_time = PreviousRR() > 0.88 * SecondPreviousRR() && PreviousRR() > 0.88 * ReferenceRR;
+  const bool harmless = CurrentRR() < Dur2000 && HiddenAtrialWaveCode[CurrentBeat] == 0;
+  const bool compensates = CurrentRR() < 1.75F * ReferenceRR || PreviousRR() + CurrentRR() < 2.3 * ReferenceRR;
   const bool merely_late = HasClass(CurrentBeat, kLateBeat) && HasMark(CurrentBeat, kNoMark);
 
   if (HasClass(PreviousBeat, kSupraventricularGroup) && previous_on_time) {
@@ -84,7 +82,7 @@ void JudgeMissedStimulus(int rr) {
 }
 
 void JudgeInterval() {
-  const int rr = CurrentComplex().RR;
+  const int rr = CurrentRR();
   const int dead_leads = CurrentComplex().DroppedLeadCount;
   if (dead_leads >= LeadCount) {
     if (rr > 1.1 * ReferenceRR) BeatClasses[CurrentBeat] = kArtefactBeat;

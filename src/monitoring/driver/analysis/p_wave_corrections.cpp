@@ -3,7 +3,7 @@
 #include "monitoring/classification/beat_terms.h"
 #include "monitoring/classification/reference_rr.h"
 #include "monitoring/complex_window.h"
-#include "monitoring/driver/beat_intervals.h"
+#include "monitoring/driver/interval_ratios.h"
 #include "monitoring/driver/pass_terms.h"
 #include "monitoring/driver/stages.h"
 #include "monitoring/forms/form_table.h"
@@ -32,33 +32,33 @@ bool HasInvertedPInSinusRhythm(int beat) {
 // ---- An early beat with the P wave of the rhythm
 
 /// The sinus node has sped up: the next interval is short, too.
-bool IsSinusBeatOfFasterRhythm(const BeatIntervals& rr) {
+bool IsSinusBeatOfFasterRhythm() {
   const bool usual_sinus_p = HasPType(CurrentBeat, kSinusP) && CurrentPType == kSinusP && HasUsualP();
-  const bool hardly_early = (rr.own > rr.previous * (1 / 1.2) && RRAboveRecentReference != 0) ||
-                            (rr.own > rr.next * (1 / 1.3) && rr.own > Dur750);
+  const bool hardly_early = (CurrentRR() > PreviousRR() * (1 / 1.2) && RRAboveRecentReference != 0) ||
+                            (CurrentRR() > NextRR() * (1 / 1.3) && CurrentRR() > Dur750);
   return HasOtherClass(PreviousBeat, kEctopicClasses) && usual_sinus_p && hardly_early;
 }
 
 /// The rhythm is back after extrasystoles, with a longer interval than theirs.
-bool IsSinusBeatAfterExtrasystoles(const BeatIntervals& rr) {
+bool IsSinusBeatAfterExtrasystoles() {
   const bool after_two = HasClass(PreviousBeat, kEctopicClasses) && HasClass(SecondPreviousBeat, kEctopicClasses);
   const bool sinus_p_is_back =
       HasPType(CurrentBeat, kSinusP) && !HasPType(PreviousBeat, kSinusP) && !HasPType(SecondPreviousBeat, kSinusP);
-  if (after_two && sinus_p_is_back && rr.own > 1.2 * rr.previous && rr.own > Dur500) return true;
+  if (after_two && sinus_p_is_back && CurrentRR() > 1.2 * PreviousRR() && CurrentRR() > Dur500) return true;
 
   const bool after_ventricular_pattern = HasClass(PreviousBeat, kVentricularBeat) &&
                                          HasMark(PreviousBeat, {kInterpolatedMark, kPairMark, kRunMark, kParoxysmMark});
-  return (after_two || after_ventricular_pattern) && HasUsualP() && rr.own > 1.4 * rr.previous;
+  return (after_two || after_ventricular_pattern) && HasUsualP() && CurrentRR() > 1.4 * PreviousRR();
 }
 
-void AcquitSinusBeat(const BeatIntervals& rr) {
-  const bool early_with_pause = rr.own <= 0.92 * ReferenceRR && rr.next >= 1.1 * ReferenceRR;
+void AcquitSinusBeat() {
+  const bool early_with_pause = CurrentRR() <= 0.92 * ReferenceRR && NextRR() >= 1.1 * ReferenceRR;
   if (!HasClass(CurrentBeat, kSupraventricularGroup) || BeatCount <= 3 || early_with_pause) return;
 
   const bool weak_variant = HasClass(CurrentBeat, kSupraventricularVariantBeat) && HasMark(CurrentBeat, kNoMark) &&
                             TimingGrade == kEarlyGrade && HasUsualP();
   const bool from_sinus_node =
-      rr.next <= 0.85 * ReferenceRR ? IsSinusBeatOfFasterRhythm(rr) : weak_variant || IsSinusBeatAfterExtrasystoles(rr);
+      NextRR() <= 0.85 * ReferenceRR ? IsSinusBeatOfFasterRhythm() : weak_variant || IsSinusBeatAfterExtrasystoles();
   if (!from_sinus_node) return;
   BeatClasses[CurrentBeat] = kNormalBeat;
   EctopyMarks[CurrentBeat] = kNoMark;
@@ -66,20 +66,20 @@ void AcquitSinusBeat(const BeatIntervals& rr) {
 
 // ---- A slightly early beat with a foreign P wave
 
-bool IsSlightlyEarly(const BeatIntervals& rr) {
+bool IsSlightlyEarly() {
   // The earlier the beat, the less of a pause it needs.
-  const bool early_with_pause = (rr.own < ReferenceRR && rr.next > 1.2 * ReferenceRR) ||
-                                (rr.own < 0.94 * ReferenceRR && rr.next > 1.06 * ReferenceRR) ||
-                                (rr.own < 0.9 * ReferenceRR && rr.next > ReferenceRR);
-  const bool before_extrasystole =
-      rr.next < 0.8 * ReferenceRR || (rr.next < 0.9 * ReferenceRR && LatestComplex().MatchStatus == kFurtherFormMatch);
-  return early_with_pause || (TimingGrade == kEarlyGrade && (rr.next > 1.12 * rr.own || before_extrasystole));
+  const bool early_with_pause = (CurrentRR() < ReferenceRR && NextRR() > 1.2 * ReferenceRR) ||
+                                (CurrentRR() < 0.94 * ReferenceRR && NextRR() > 1.06 * ReferenceRR) ||
+                                (CurrentRR() < 0.9 * ReferenceRR && NextRR() > ReferenceRR);
+  const bool before_extrasystole = NextRR() < 0.8 * ReferenceRR ||
+                                   (NextRR() < 0.9 * ReferenceRR && LatestComplex().MatchStatus == kFurtherFormMatch);
+  return early_with_pause || (TimingGrade == kEarlyGrade && (NextRR() > 1.12 * CurrentRR() || before_extrasystole));
 }
 
-void ConvictByForeignP(const BeatIntervals& rr) {
+void ConvictByForeignP() {
   const int noise = CurrentComplex().ComplexNoiseTotalNear;
   if (!HasClass(CurrentBeat, {kNormalBeat, kSupraventricularVariantBeat}) || !HasClass(PreviousBeat, kNormalBeat) ||
-      noise >= 50 || !IsSlightlyEarly(rr)) {
+      noise >= 50 || !IsSlightlyEarly()) {
     return;
   }
   if (HasInvertedPInSinusRhythm(CurrentBeat) && noise < ScaledLimit120) {
@@ -91,23 +91,23 @@ void ConvictByForeignP(const BeatIntervals& rr) {
 }
 
 /// A previous beat with an inverted P wave was an extrasystole when the intervals around its own are longer.
-void ConvictPreviousBeat(const BeatIntervals& rr) {
+void ConvictPreviousBeat() {
   const int noise = PreviousComplex().ComplexNoiseTotalNear;
   if (!HasClass(PreviousBeat, kNormalBeat) || !HasClass(SecondPreviousBeat, kNormalBeat) || noise >= ScaledLimit160 ||
       !HasInvertedPInSinusRhythm(PreviousBeat)) {
     return;
   }
   // Its neighbours must be on time, or stem from the same focus.
-  const bool pause_behind = rr.own > 1.15 * rr.previous;
+  const bool pause_behind = CurrentRR() > 1.15 * PreviousRR();
   if (!pause_behind && !HasPType(CurrentBeat, kLowAtrialP)) return;
-  if (rr.second_previous <= 1.1 * rr.previous && !HasPType(SecondPreviousBeat, kLowAtrialP)) return;
+  if (SecondPreviousRR() <= 1.1 * PreviousRR() && !HasPType(SecondPreviousBeat, kLowAtrialP)) return;
 
   const auto clearly_longer = [&](int interval) {
-    return interval > 1.1 * rr.previous && interval > rr.previous + Dur65;
+    return interval > 1.1 * PreviousRR() && interval > PreviousRR() + Dur65;
   };
   const int third_previous_beat = SecondPreviousBeat - 1;
   int evidence = pause_behind ? 1 : 0;
-  if (clearly_longer(rr.second_previous)) ++evidence;
+  if (clearly_longer(SecondPreviousRR())) ++evidence;
   if (HasOtherClass(third_previous_beat, kArtefactBeat) && clearly_longer(BeatRR[third_previous_beat])) ++evidence;
 
   const bool very_quiet = noise < ScaledLimit120;
@@ -119,15 +119,16 @@ void ConvictPreviousBeat(const BeatIntervals& rr) {
 }
 
 /// A beat with a sinus P wave whose interval the next two repeat may be a mere step of the rate.
-void DoubtBeatAtStepOfRate(const BeatIntervals& rr) {
+void DoubtBeatAtStepOfRate() {
   if (!HasClass(CurrentBeat, kSupraventricularBeat) || !HasPType(CurrentBeat, kSinusP) ||
       BeatPRecurrence[CurrentBeat] != 0) {
     return;
   }
-  const float next = SingleRatioOrNan(rr.next, rr.own);
-  const float second_next = SingleRatioOrNan(rr.second_next, rr.own);
+  const float next = SingleRatioOrNan(NextRR(), CurrentRR());
+  const float second_next = SingleRatioOrNan(SecondNextRR(), CurrentRR());
   const bool repeated = next > 0.87 && next < 1.05 && second_next > 0.87 && second_next < 1.07;
-  if (repeated && SingleRatioOrNan(rr.own, MeanRR) > 0.75F) BeatClasses[CurrentBeat] = kSupraventricularVariantBeat;
+  if (repeated && SingleRatioOrNan(CurrentRR(), MeanRR) > 0.75F)
+    BeatClasses[CurrentBeat] = kSupraventricularVariantBeat;
 }
 
 void ConfirmVariantByUnusualP() {
@@ -175,11 +176,10 @@ bool MayBeAberrant() {
 Stage CorrectByPWaves() {
   if (HasClass(CurrentBeat, kArtefactBeat)) return Stage::kNoiseAndPause;
 
-  const BeatIntervals rr;
-  AcquitSinusBeat(rr);
-  ConvictByForeignP(rr);
-  ConvictPreviousBeat(rr);
-  DoubtBeatAtStepOfRate(rr);
+  AcquitSinusBeat();
+  ConvictByForeignP();
+  ConvictPreviousBeat();
+  DoubtBeatAtStepOfRate();
   if (PacemakerFlag != 0) {
     SumPq();
     if (IsPacedInState(kDualPacing)) CountAvDelay(kCurrentComplex);

@@ -2,7 +2,6 @@
 #include "monitoring/classification/beat_classification.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/driver/analysis/beat_analysis.h"
-#include "monitoring/driver/beat_intervals.h"
 #include "monitoring/driver/pass_terms.h"
 #include "monitoring/driver/stages.h"
 #include "monitoring/forms/form_table.h"
@@ -73,7 +72,7 @@ void LearnOwnForm() {
   QrsComplex& complex = CurrentComplex();
   QrsComplex& previous = PreviousComplex();
   const bool only_paced_form_known = BothMainForms == 0 && CurrentForm == kChangedForm;
-  const bool slow = complex.RR > 150 && previous.RR > 150 && LatestComplex().RR > 150;
+  const bool slow = complex.RR > 150 && previous.RR > 150 && NextRR() > 150;
   const bool like_pair = complex.SameAsPrevious == 1 && slow;
   const bool unlike_paced_form = -complex.FormMatches[kChangedForm].Margin() > MatchScoreMargin;
   const bool quiet = complex.ComplexNoiseTotalWide < ScaledLimit400 && previous.ComplexNoiseTotalWide < ScaledLimit400;
@@ -90,10 +89,9 @@ void LearnOwnForm() {
 /// A complex of no known form and without a stimulus, on the T wave of a beat whose rhythm goes on undisturbed.
 bool IsPartOfPreviousBeat() {
   const QrsComplex& complex = CurrentComplex();
-  const BeatIntervals rr;
-  const bool on_t_wave = rr.own < 0.6 * ReferenceRR && (rr.own < Dur435 || rr.own < CurrentQt + Dur50);
+  const bool on_t_wave = CurrentRR() < 0.6 * ReferenceRR && (CurrentRR() < Dur435 || CurrentRR() < CurrentQt + Dur50);
   return complex.MatchStatus == kNoFormMatch && !HasVentricularSpike(complex) && on_t_wave &&
-         rr.own + rr.next < 1.25F * ReferenceRR;
+         CurrentRR() + NextRR() < 1.25F * ReferenceRR;
 }
 
 Stage SettlePacedBeat() {

@@ -32,7 +32,7 @@ bool IsPacedInSteadyState() {
 }
 
 bool IntervalShowsTheRhythm() {
-  const int rr = CurrentComplex().RR;
+  const int rr = CurrentRR();
   // Long intervals are the rhythm only from the tenth in a row on.
   const bool passing_pause = LongRrRun >= 1 && LongRrRun <= 9 && rr > Dur1350;
   const bool pacing_changes = PacemakerFlag != 0 && AtrialChangeFlag == 1;

@@ -6,7 +6,6 @@
 #include "monitoring/classification/pauses.h"
 #include "monitoring/classification/reference_rr.h"
 #include "monitoring/complex_window.h"
-#include "monitoring/driver/beat_intervals.h"
 #include "monitoring/driver/stages.h"
 #include "recording/answer_state.h"
 #include "recording/processing_options.h"
@@ -55,7 +54,7 @@ void MarkPattern() {
 }
 
 int VentricularSubtype() {
-  if (CurrentComplex().RR < TrackedQt + Dur25) return kOnTWaveSubtype;
+  if (CurrentRR() < TrackedQt + Dur25) return kOnTWaveSubtype;
   return TimingGrade != kOnTimeGrade ? kPrematureSubtype : kNoSubtype;
 }
 
@@ -83,13 +82,12 @@ void MarkInterpolatedBeat() {
       !HasClass(CurrentBeat, kNormalBeat)) {
     return;
   }
-  const BeatIntervals rr;
   const double shortest = 0.8 * ReferenceRR;
   const double longest = 1.4 * ReferenceRR;
-  const bool splits_interval = rr.own < shortest && rr.previous + rr.own < longest;
+  const bool splits_interval = CurrentRR() < shortest && PreviousRR() + CurrentRR() < longest;
   // The intervals on both sides are ordinary ones, or are split in the same way.
-  const bool steady_before = rr.second_previous > shortest || HasClass(SecondPreviousBeat - 1, kVentricularGroup);
-  const bool steady_behind = rr.next > shortest || rr.next + rr.second_next < longest;
+  const bool steady_before = SecondPreviousRR() > shortest || HasClass(SecondPreviousBeat - 1, kVentricularGroup);
+  const bool steady_behind = NextRR() > shortest || NextRR() + SecondNextRR() < longest;
   if (!(splits_interval && steady_before && steady_behind)) return;
 
   EctopyMarks[PreviousBeat] = kInterpolatedMark;

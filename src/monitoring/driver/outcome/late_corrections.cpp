@@ -6,7 +6,6 @@
 #include "monitoring/classification/pauses.h"
 #include "monitoring/complex_window.h"
 #include "monitoring/detection/complex_search.h"
-#include "monitoring/driver/beat_intervals.h"
 #include "monitoring/driver/pass_state.h"
 #include "monitoring/driver/stages.h"
 #include "recording/lead_limits.h"
@@ -43,13 +42,13 @@ void CountLongIntervals() {
   }
 }
 
-void DoubtExtrasystoleBetweenArtefacts(const BeatIntervals& rr) {
+void DoubtExtrasystoleBetweenArtefacts() {
   if (!HasClass(SecondPreviousBeat, kArtefactBeat) || !HasClass(CurrentBeat, kArtefactBeat)) return;
 
   if (HasClass(PreviousBeat, kSupraventricularBeat)) {
     BeatClasses[PreviousBeat] = kSupraventricularVariantBeat;
   } else if (HasClass(PreviousBeat, kVentricularGroup)) {
-    const bool crowded = HasMark(PreviousBeat, kInterpolatedMark) || rr.own < Dur500 || rr.previous < Dur500;
+    const bool crowded = HasMark(PreviousBeat, kInterpolatedMark) || CurrentRR() < Dur500 || PreviousRR() < Dur500;
     const bool noisy = CurrentComplex().ComplexNoiseTotalWide > NoiseLimit ||
                        PreviousComplex().ComplexNoiseTotalWide > NoiseLimit || ActivityTotal > ActivityLimit;
     const bool is_false = (crowded && PreviousComplex().MatchStatus == kNoFormMatch) || noisy;
@@ -72,8 +71,8 @@ void DoubtOddBeatAmongArtefacts() {
 }
 
 /// The wide QRS of a conduction beat has its reference point late, and so shortens the next interval a little.
-void AcquitBeatAfterConductionBeat(const BeatIntervals& rr) {
-  const bool hardly_early = rr.previous > 0.85 * rr.second_previous && rr.previous > rr.next - Dur100;
+void AcquitBeatAfterConductionBeat() {
+  const bool hardly_early = PreviousRR() > 0.85 * SecondPreviousRR() && PreviousRR() > NextRR() - Dur100;
   if (HasClass(PreviousBeat, kSupraventricularVariantBeat) && HasClass(SecondPreviousBeat, kConductionBeat) &&
       hardly_early) {
     BeatClasses[PreviousBeat] = kNormalBeat;
@@ -88,10 +87,9 @@ Stage CorrectRecentClasses() {
   CountLongIntervals();
 
   if (BeatCount > 3) {
-    const BeatIntervals rr;
-    DoubtExtrasystoleBetweenArtefacts(rr);
+    DoubtExtrasystoleBetweenArtefacts();
     DoubtOddBeatAmongArtefacts();
-    AcquitBeatAfterConductionBeat(rr);
+    AcquitBeatAfterConductionBeat();
     if (HasClass(CurrentBeat, kArtefactBeat) && ComplexInserted == 0) FindMissedComplex();
   }
 

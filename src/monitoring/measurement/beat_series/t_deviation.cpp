@@ -74,7 +74,7 @@ void MeasureTDeviation(Series& series, int length) {
   MeanCurve mean(series, length);
   DropDeviatingBeats(series, mean);
   ShortInt& deviation = BeatRepolDeviation[CurrentBeat][series.lead];
-  const bool clear_of_next_p = CurrentQt + CurrentPReference().RefPQ + Dur50 < LatestComplex().RR;
+  const bool clear_of_next_p = CurrentQt + CurrentPReference().RefPQ + Dur50 < NextRR();
   if (clear_of_next_p) deviation = std::min(LargestDifference(mean.Entries(), series.CurrentCurve()), 127);
 
   if (deviation <= 30 && series.Size() >= 3) {

@@ -25,7 +25,7 @@ float DiastoleRatio() {
     const double before_p = CurrentComplex().Onset - pq - SegmentOrigin;
     return std::clamp(static_cast<float>(before_p / pq - 1), 0.5F, 3.0F);
   }
-  const int rr = CurrentComplex().RR;
+  const int rr = CurrentRR();
   if (rr > Dur1500) return 1.6F;
   if (rr > Dur1000) return 1.2F;
   return rr > Dur750 ? 0.7F : 0.5F;
@@ -58,7 +58,7 @@ class Ballot {
 
     if (HasClearP(lead)) {
       VoteForP(LeadPAmplitude[lead] - AllWaveMaxAmplitude[lead]);
-      if (CurrentComplex().RR > Dur650 || room_ > 1.5) LetEarlierBeatsVote(lead);
+      if (CurrentRR() > Dur650 || room_ > 1.5) LetEarlierBeatsVote(lead);
     } else if (IsQuietBesideKnownP(lead)) {
       VoteForP(findings_.LeadRefPAmplitude[lead] - AllWaveMaxAmplitude[lead]);
     }
@@ -90,7 +90,7 @@ class Ballot {
   /// Atria that make such a P wave would make larger waves in fibrillation.
   bool IsQuietBesideKnownP(int lead) const {
     const int known_p = findings_.LeadRefPAmplitude[lead];
-    return CurrentComplex().RR > Dur750 && LeadPValid[lead] > 0 && known_p > 6 &&
+    return CurrentRR() > Dur750 && LeadPValid[lead] > 0 && known_p > 6 &&
            LeadNonPWaveAmplitude[lead] < 0.35 * known_p && AllWaveMaxAmplitude[lead] < 0.8 * known_p;
   }
 

@@ -38,7 +38,7 @@ void CountCoincidences(BeatFindings& findings, int lead, ExtraCandidate& candida
 /// From the noise before this beat and the recent ones, and from the lead's atrial waves. A wave that no other lead
 /// shows has to stand out further; one that they do show, in a long pause, needn't at all.
 bool StandsOut(const ExtraCandidate& candidate, int lead, int recent_noise) {
-  const int rr = CurrentComplex().RR;
+  const int rr = CurrentRR();
   const bool confirmed = candidate.MatchCount > 0;
   if (confirmed && rr >= Dur1500 && rr >= 1.8 * ReferenceRR) return true;
 

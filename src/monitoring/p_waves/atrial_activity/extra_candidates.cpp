@@ -18,7 +18,7 @@ bool Dominates(const ExtraCandidate& one, const ExtraCandidate& other) {
 
 /// A wave like the P wave and at least 400 ms before it, in a long interval, that stands out from the other waves.
 bool LeadActivity::QualifiesAsExtraCandidate() const {
-  const int rr = CurrentComplex().RR;
+  const int rr = CurrentRR();
   const int amplitude = test_.amplitude;
   const int p_amplitude = p_wave_.MainAmplitude;
 

@@ -93,7 +93,7 @@ void LeadActivity::MeasureTwoPartPWave(int second) {
 
 void LeadActivity::Summarize() {
   // A short interval has little room between T and P: there the atrial waves on ST and T count, too.
-  if (CurrentComplex().RR < Dur1000 && WaveCount[lead_] > waves_.Count() + 1) ranking_.Add(LargestWaveBeforeSegment());
+  if (CurrentRR() < Dur1000 && WaveCount[lead_] > waves_.Count() + 1) ranking_.Add(LargestWaveBeforeSegment());
 
   int amplitude = ranking_.Sum();
   if (amplitude > 0 && IsMereNoise(amplitude)) {

@@ -34,7 +34,7 @@ bool LeadActivity::IsOppositeWaveOfInterest(int wave) const {
   const float drift = std::abs(static_cast<float>(CommonOnsetSlope[lead_][kFromPreviousBeat])) * RateFactor;
   if (onset <= SegmentOrigin + Dur20 || drift >= 0.25F) return false;
 
-  const int rr = CurrentComplex().RR;
+  const int rr = CurrentRR();
   const int before_p = LeadPOnset() - onset;
   const bool in_pause = rr > 1.5 * ReferenceRR || rr > Dur1500;
   if (in_pause && (before_p > 0.8 * ReferenceRR || before_p > Dur750)) return true;

@@ -69,14 +69,14 @@ bool LeadActivity::IsExpectedInPause() const {
   const bool on_time = std::abs(onset_delay) < Dur125 || (peak_delay > -Dur100 && peak_delay < Dur175);
   const int larger_p = std::max<int>(p_wave_.MainAmplitude, CurrentPReference().RefPositive[lead_]);
   const bool size_of_p = amplitude < 1.8 * larger_p && 1.8 * amplitude > p_wave_.MainAmplitude;
-  return on_time && size_of_p && CurrentComplex().RR > Dur1250;
+  return on_time && size_of_p && CurrentRR() > Dur1250;
 }
 
 // ---- Pauses
 
 /// In a pause, a wave that stands out from all others, long before the P wave and like it, needs no further test.
 bool LeadActivity::IsBlockedPInPause() const {
-  const int rr = CurrentComplex().RR;
+  const int rr = CurrentRR();
   const int before_p = LeadPOnset() - waves_.Onset(test_.wave);
   const bool in_pause = (rr > 1.5 * ReferenceRR && rr > Dur1250) || rr > Dur1500;
   const bool long_before_p = before_p > 0.8 * ReferenceRR || before_p > Dur400;

@@ -69,7 +69,7 @@ int ConfirmingAmplitude(int lead, const ExtraCandidate& candidate) {
 Support GatherSupport(const BeatFindings& findings) {
   const ExtraCandidate& candidate = findings.BestCandidate;
   Support support{.leads = candidate.MatchCount, .amplitude = candidate.MatchAmplitudeSum};
-  if (support.leads >= LeadCount - 1 || CurrentComplex().RR <= Dur1500 || candidate.Amplitude <= 5) return support;
+  if (support.leads >= LeadCount - 1 || CurrentRR() <= Dur1500 || candidate.Amplitude <= 5) return support;
 
   for (int lead = 1; lead <= LeadCount; ++lead) {
     const bool shows_it = lead == findings.BestCandidateLead || candidate.CandidateCoincidence[lead];
@@ -117,7 +117,7 @@ bool IsAtrialWave(const BeatFindings& findings, AtrialIntervals intervals) {
 /// An onset is hard to see on the tail of a T wave: within the candidate, take a point near the middle between the two
 /// P waves.
 int PositionOf(const ExtraCandidate& candidate) {
-  const int halfway = OwnPOnset() - RoundHalfEven(0.5 * CurrentComplex().RR);
+  const int halfway = OwnPOnset() - RoundHalfEven(0.5 * CurrentRR());
   if (candidate.Inverted || candidate.Start < halfway - Dur20) return candidate.Start;
   if (candidate.End < halfway) return candidate.End;
   return RoundHalfEven((candidate.End + 2 * candidate.Start) / 3.0);

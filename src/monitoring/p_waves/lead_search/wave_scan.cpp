@@ -26,7 +26,7 @@ bool LiesInSegment(const FoundWave& wave, bool segment_is_empty) {
   if (wave.peak <= SegmentStart) return false;
   // A wave that begins in the end of the T wave will do when there is no other, or when a pause lets expect it.
   if (segment_is_empty && wave.onset > SegmentStart - Dur25) return true;
-  return CurrentComplex().RR > Dur1500 && ExpectedPPosition > SegmentStart && wave.peak > ExpectedPPosition - Dur120;
+  return CurrentRR() > Dur1500 && ExpectedPPosition > SegmentStart && wave.peak > ExpectedPPosition - Dur120;
 }
 
 class WaveFinder : SearchedLead {

@@ -119,7 +119,7 @@ bool IsMeasuredTEndCredible(int expected_t_end) {
 
 /// In an interval longer than the atrial cycle of recent pauses, the atria beat once more after the previous P wave.
 int NextAtrialWave() {
-  if (ExtraPMeanInterval <= 0 || CurrentComplex().RR <= ExtraPMeanInterval) return kNoPosition;
+  if (ExtraPMeanInterval <= 0 || CurrentRR() <= ExtraPMeanInterval) return kNoPosition;
   const bool previous_has_pq = PreviousBeat >= 1 && BeatPQ[PreviousBeat] > 0;
   const int pq = previous_has_pq ? int{BeatPQ[PreviousBeat]} : int{CurrentPReference().RefPQ};
   return PreviousComplex().Onset - pq + ExtraPMeanInterval;

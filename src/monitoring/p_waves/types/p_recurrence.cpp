@@ -83,7 +83,7 @@ bool IsAlike(const BeatComparison& sums, int clear_amplitude) {
 
 /// A difference says nothing when the P wave rides on the T wave, or when the earlier beat is ectopic itself.
 bool IsUnlike(const BeatComparison& sums, int beat) {
-  if (CurrentComplex().RR <= Dur500 || HasClass(beat, kEctopicClasses)) return false;
+  if (CurrentRR() <= Dur500 || HasClass(beat, kEctopicClasses)) return false;
   if (2 * sums.difference < sums.common || sums.difference <= 8) return false;
   const bool matches_another_type = BeatPMatch[CurrentBeat] > 0 && BeatPMatch[CurrentBeat] != CurrentPType;
   return matches_another_type || 1.25 * sums.difference > sums.common;

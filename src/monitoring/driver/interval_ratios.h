@@ -2,18 +2,7 @@
 
 #include <limits>
 
-#include "monitoring/complex_window.h"
-
 namespace ecg::driver {
-
-/// The intervals around the beat under analysis as they are now, each named after the beat that ends it.
-struct BeatIntervals {
-  int second_previous = SecondPreviousComplex().RR;
-  int previous = PreviousComplex().RR;
-  int own = CurrentComplex().RR;
-  int next = LatestComplex().RR;
-  int second_next = NewComplex().RR;
-};
 
 /// One interval against another. Against an interval of 0 it is not a number, and so neither above nor below any limit.
 inline double RatioOrNan(int interval, int other) {
