@@ -142,7 +142,7 @@ struct QrsComplex : QrsDescriptor {
   Single ComplexPExcludedWeight;
   SmallInt ComplexPShift;
 
-  // ---- Pacing stimuli (patients with a pacemaker), kAtrialSpike to kFarSpike
+  // ---- Pacing stimuli (patients with a pacemaker), kAtrialSpike to kFarSpike. The P of these names is a stimulus.
 
   /// Distance from the stimulus to the QRS onset, below 0 behind the onset; 0 = none.
   Table<SmallInt, 1, 3> PCandidateDistance;

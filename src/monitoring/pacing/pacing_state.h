@@ -9,6 +9,9 @@ namespace ecg {
 
 // Patients with a pacemaker: what its stimuli look like, and what is counted of the paced rhythm. The present pacing
 // state is AtrialState (start_references.h).
+//
+// In the names that deal with pacing, P is a stimulus and not a P wave: PTemplates, PCandidateDistance and the others
+// of a complex (complex_window.h), MatchPWaveTemplate.
 
 /// The entry of PTemplatePosition behind those of the two stimuli.
 inline constexpr int kDelayBetweenStimuli = 3;
