@@ -86,7 +86,7 @@ void SettleRhythms() {
   RhythmDurationsSummary();
   AnalyzeSvtEpisodes();
   AnalyzeRhythmEpisodes();
-  OpenRhythms() = at_start;
+  OpenRhythms() = at_start;  // the same beats once more
   CompressRhythmMarks();
   MarkPauses();
 }

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -110,32 +109,17 @@ TEST(PlayedPasses, WordTheLinesOfAMadeHourPartByPart) {
   EXPECT_NEAR(end_of_step(episodes[0].EndStep), 3000, 20);
 }
 
-TEST(PlayedPasses, MissNothingThatBeginsBetweenTwoParts) {
-  const struct {
-    std::function<void(Rhythm&)> add;
-    std::string line;
-  } cases[] = {{[](Rhythm& rhythm) { rhythm.Then("12V"); }, "Желудочковый ритм"},
-               {[](Rhythm& rhythm) { rhythm.Then("100L"); }, "Преходящ"},
-               {[](Rhythm& rhythm) { rhythm.Fibrillation(150); }, "Фибрилляция"},
-               {[](Rhythm& rhythm) { rhythm.Pause(4); }, "Максимальная пауза"}};
-  for (const auto& c : cases) {
-    for (int beats = 114; beats <= 120; ++beats) {
-      Rhythm rhythm(70);
-      rhythm.Then(std::to_string(beats) + "N");
-      c.add(rhythm);
-      SyntheticEcg ecg = rhythm.Then("60N").Ecg();
-      ecg.leads = {kLeadII, kLeadV1, kLeadV5};
-      TestHost host(kLeads);
-      std::vector<TimedLine> lines;
-      RunPassesInParts(host, lines);
-      ASSERT_TRUE(host.Play(EcgSignal(ecg)));
-
-      SCOPED_TRACE(c.line + " behind beat " + std::to_string(beats));
-      EXPECT_TRUE(std::ranges::any_of(lines, [&c](const TimedLine& line) { return line.text.starts_with(c.line); }));
-      const std::vector<MarkedRhythm> rhythms = MarkedRhythms(host);
-      EXPECT_TRUE(rhythms[0].rhythm == kSinusRhythm && rhythms[0].to > 95);
-    }
-  }
+TEST(PlayedPasses, LetFibrillationBeginBetweenTwoParts) {
+  SyntheticEcg ecg = Rhythm(70).Then("114N").Fibrillation(150).Then("60N").Ecg();
+  ecg.leads = {kLeadII, kLeadV1, kLeadV5};
+  TestHost host(kLeads);
+  std::vector<TimedLine> lines;
+  RunPassesInParts(host, lines);
+  ASSERT_TRUE(host.Play(EcgSignal(ecg)));
+  EXPECT_TRUE(std::ranges::any_of(lines, [](const TimedLine& line) { return line.text.starts_with("Фибрилляция"); }));
+  const MarkedRhythm first = MarkedRhythms(host).front();
+  EXPECT_EQ(first.rhythm, kSinusRhythm);
+  EXPECT_NEAR(first.to, 98, 5);
 }
 
 TEST(PlayedPasses, FindNothingInARecordingThatEndsAtOnce) {

@@ -95,16 +95,6 @@ int LastBlockOfRun(int block) {
 
 // ---- Marks
 
-/// The run of ectopic beats with which the previous part ended was the beginning of this fibrillation.
-void TakeOverOpenRun() {
-  OpenAfEpisodeStart = OpenSvEpisodeStart;
-  RhythmMarks[OpenSvEpisodeStart] = kFibrillationRhythm;
-  PassStartRhythm = kFibrillationRhythm;
-  ++ContinuationAfEpisodes;
-  StoreChangedRhythmMark(OpenSvEpisodeStart);
-  OpenSvEpisodeStart = 0;
-}
-
 bool LiesInPacedRhythm(int beat) {
   while (beat >= 1 && RhythmMarks[beat] < 0) --beat;
   return beat >= 1 && RhythmMarks[beat] == kPacedRhythm;
@@ -116,6 +106,12 @@ void MarkStart(int beat) {
   OpenAfEpisodeStart = beat;
   ++ContinuationAfEpisodes;
   StoreChangedRhythmMark(beat);
+}
+
+/// The run of ectopic beats with which the previous part ended was the beginning of this fibrillation.
+void TakeOverOpenRun() {
+  MarkStart(OpenSvEpisodeStart);
+  OpenSvEpisodeStart = 0;
 }
 
 bool EndsWithinThePass(const AfEnd& end) {

@@ -130,6 +130,7 @@ void AddEctopyLines(const PassFindings& findings) {
   constexpr CodeSet kUrgentKinds{kVentricularRunCounter, kVentricularPairCounter, kSupraventricularRunCounter,
                                  kSupraventricularPairCounter, kMissedStimulusCounter};
   constexpr int kFirstEctopyName = 4;
+  const int seconds = 60 / kBlocksPerMinute * (PassEndBlock - PassStartBlock + 1);
   for (int counter = 0; counter <= kPauseCounter && ConclusionHasRoom(); ++counter) {
     const int kind = counter + 1;  // as the settings count them
     const int count = EctopyCounters[counter];
@@ -138,7 +139,7 @@ void AddEctopyLines(const PassFindings& findings) {
 
     std::string text(ArrhythmiaNames[kFirstEctopyName + counter]);
     if (counter == kVentricularCounter || counter == kSupraventricularCounter)
-      text += "  " + std::to_string(RoundedMean(count, PassEndBlock - PassStartBlock + 1)) + " за 30 сек";
+      text += "  " + std::to_string(count) + " за " + std::to_string(seconds) + " сек";
     AddConclusionLine(text, UrgentIf(kUrgentKinds.Has(counter)), EctopyLastBeats[counter]);
     RaiseLimit(P_max[kind], Uv_max[kind], G_max[kind]);
     RuleLastBlock[kind] = PassEndBlock;

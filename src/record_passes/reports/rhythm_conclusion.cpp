@@ -14,13 +14,11 @@
 #include "record_passes/reports/record_lines.h"
 #include "record_passes/st_episodes/st_alarms.h"
 #include "record_passes/st_episodes/st_episodes.h"
-#include "record_passes/stored_marks.h"
 #include "record_passes/trends/beat_walk.h"
 #include "record_passes/trends/ectopy_counters.h"
 #include "record_passes/trends/rhythm_events.h"
 #include "record_passes/trends/st_trend.h"
 #include "record_passes/trends/trend_files.h"
-#include "recording/beat_tables.h"
 #include "recording/monitoring_events.h"
 #include "recording/monitoring_result.h"
 #include "recording/processing_options.h"
@@ -55,13 +53,6 @@ void StartRecording() {
   LastStAlarmRule = kNoStAlarmRule;
 }
 
-/// Tells whether the part before has ended with the first beats of a ventricular rhythm, and not known them for that.
-bool HasUntoldVentricularRhythm() {
-  if (TextLogOn == 0 || StoredMarkChanged == 0) return false;
-  const int rhythm = RhythmMarks[StoredMarkBeat];
-  return kWideRhythms.Has(rhythm) && RhythmEventList.codes[RhythmEventList.count] != rhythm;
-}
-
 void TakeOverState() {
   CurrentRhythm = PassStartRhythm;
   ConductionState = PassStartConduction;
@@ -90,11 +81,9 @@ void BuildRhythmConclusion() {
   if (PassEndBlock < PassStartBlock) return;
   ForgetPreviousPass();
   StoreTypicalPWaves();
-  const bool has_untold_rhythm = HasUntoldVentricularRhythm();
   TakeOverState();
 
-  PassFindings findings = WalkBeats();
-  if (has_untold_rhythm) findings.rhythm_onsets[RhythmMarks[StoredMarkBeat]].Note(StoredMarkBeat);
+  const PassFindings findings = WalkBeats();
   AverageStOverMinutes();
   WriteTrendFiles();
   if (TextLogOn != 0) TestEventRules(findings);

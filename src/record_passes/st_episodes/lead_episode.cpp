@@ -46,12 +46,11 @@ class LeadEpisode {
         last_step_(StEpisodeLastStep[kind][lead]) {}
 
   void Describe() {
-    const bool began_small = (start_ != 0 || suspect_ > 0) && !HasLargeRise();
+    const bool was_large = IsLarge();
     if (start_ == 0 && suspect_ == 0) Search();
     if (suspect_ > 0) Promote();
     if (start_ != 0) Follow();
-    // While it was small, the conclusion had no line on it.
-    if (began_small && HasLargeRise()) StEpisodeRise[kind_][lead_] = sign_ * (Peak() - Base());
+    if (IsLarge() && !was_large) StEpisodeRise[kind_][lead_] = sign_ * (Peak() - Base());
     // A suspicion lasts five minutes.
     if (suspect_ > 0 && block_ - static_cast<double>(suspect_) / kStepsPerBlock > 10) suspect_ = 0;
   }
@@ -84,7 +83,9 @@ class LeadEpisode {
   }
   float RiseLimit(float tenths) const { return tenths * Turned(StAlarmLimits[kind_][lead_]); }
   float WithMargin(float limit) const { return limit + static_cast<float>(margin_); }
-  bool HasLargeRise() const { return static_cast<float>(Peak() - Base()) > RiseLimit(10); }
+
+  /// Tells whether there is an episode, and one that the conclusion has a line for.
+  bool IsLarge() const { return (start_ != 0 || suspect_ > 0) && static_cast<float>(Peak() - Base()) > RiseLimit(10); }
 
   float LevelAtRest(int conduction) const {
     const auto& levels = conduction == 0 ? MonitoringResult.StartStLevels : MonitoringResult.StartStLevelsChanged;
@@ -151,7 +152,6 @@ class LeadEpisode {
       base_step = step;
       StEpisodeBase[kind_][lead_] = sign_ * *mean;
     }
-    StEpisodeRise[kind_][lead_] = sign_ * rise;
     return base_step;
   }
 
@@ -196,10 +196,7 @@ class LeadEpisode {
       if (base_step == 0) return;
       const auto rise = static_cast<float>(Height(extreme) - Base());
       if (rise < RiseLimit(8)) continue;
-      if (!IsConfirmed(base_step, extreme.step, conduction)) {
-        StEpisodeRise[kind_][lead_] = 0;
-        return;
-      }
+      if (!IsConfirmed(base_step, extreme.step, conduction)) return;
 
       SetPeak(extreme);
       const int onset = FindOnset(base_step, extreme.step, conduction);

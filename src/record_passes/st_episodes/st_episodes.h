@@ -30,8 +30,8 @@ RECORDED(PerStShift<SmallInt>) StEpisodeBase;
 /// Its farthest level, and the step of that one, whose ConductionTrend is that of the episode.
 RECORDED(PerStShift<SmallInt>) StEpisodePeak;
 RECORDED(PerStShift<SmallInt>) StEpisodePeakStep;
-/// How far a shift that is new in the latest block, or has only now grown large, lies off its base; below 0 for a
-/// depression, 0 = there was none.
+/// How far a shift lies off its base that has grown beyond StAlarmLimits in the latest block; below 0 for a depression,
+/// 0 = none has.
 RECORDED(PerStShift<SmallInt>) StEpisodeRise;
 
 /// Follows the episodes through the blocks of the pass, whose trends must be filled. Walks the beats once more, and so

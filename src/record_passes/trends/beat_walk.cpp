@@ -73,7 +73,6 @@ class BeatWalk {
  public:
   PassFindings Run() {
     findings_.average_points = std::min<int>(TrackedQt + Dur100 - WaveOffsets[kPStart], AverageQrsLength);
-    if (TextLogOn != 0) CatchUpOnConduction();
     for (block_ = PassStartBlock; block_ <= PassEndBlock; ++block_) {
       if (const int first = FirstWalkedBeat(block_); first >= 1) {
         for (BeatCursor = first; BeatCursor <= DataBlockTable[block_].last; ++BeatCursor) Visit(BeatCursor);
@@ -101,17 +100,6 @@ class BeatWalk {
     if (IsSummarizedBlock(block_) && IsCleanInterval(beat)) findings_.last_block_rr.Add(BeatRR[beat]);
   }
 
-  /// A change of the conduction is only recognized some beats later. By then the part before may have passed over its
-  /// last beats without the mark.
-  void CatchUpOnConduction() {
-    constexpr int kLatestMark = 30;
-    const int first = std::max({ConductionMarkBeat + 1, PassStartBeat - kLatestMark, 2});
-    for (int beat = first; beat < PassStartBeat; ++beat) {
-      CountConduction(beat);
-      FollowConductionMark(beat);
-    }
-  }
-
   void CountForLines(int beat) {
     CountEctopyBins(block_);
     if (HasClass(beat, {kLateBeat, kPauseBeat})) {
@@ -119,10 +107,6 @@ class BeatWalk {
     }
     const int rhythm = RhythmMarks[beat];
     if (rhythm >= kAtrialRhythm && rhythm <= kAberrantTachycardia) findings_.rhythm_onsets[rhythm].Note(beat);
-    CountConduction(beat);
-  }
-
-  void CountConduction(int beat) {
     const int conduction = BeatConductionCodes[beat];
     if (conduction >= kNormalConduction) ConductionMarkBeat = beat;
     if (conduction > kNormalConduction && conduction <= kWorseConduction) {

@@ -14,6 +14,8 @@ namespace ecg {
 namespace {
 
 void AddPq(int beat, StepSums& step) {
+  // Fibrillating atria have no P wave, and what passes for one tells nothing of the AV node.
+  if (CurrentRhythm == kFibrillationRhythm) return;
   const int pq = BeatPQ[beat];
   const bool confirmed = BeatPConfirmed[beat] > 0;
   if (pq == 0 || (PWaveTypes[beat] == 0 && !confirmed)) return;

@@ -78,8 +78,7 @@ void EndPqStep(const ValueSum& samples, int heart_rate, LongestInterval& longest
     MonitoringResult.StepPqMin = pq;
     MonitoringResult.StepPqMinPosition = BeatOnset[BeatCursor];
   }
-  // Fibrillating atria have no P wave, and what passes for one tells nothing of the AV node.
-  if (CurrentRhythm != kFibrillationRhythm) longest.Offer(0.01 * pq, BeatCursor);
+  longest.Offer(0.01 * pq, BeatCursor);
 }
 
 void EndQtStep(const ValueSum& samples, LongestInterval& longest) {

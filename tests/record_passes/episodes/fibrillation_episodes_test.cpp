@@ -139,10 +139,11 @@ TEST(FibrillationEpisodes, OpenRunIsTakenOverUnlessItIsVentricular) {
     StartWithRhythms("ssss ffff ffff");
     TextLogOn = 1;
     PassStartBlock = 2;
-    (ventricular ? OpenVEpisodeStart : OpenSvEpisodeStart) = 35;
+    (ventricular ? OpenVEpisodeStart : OpenSvEpisodeStart) = StoredBeatCount = 35;
     ScanDataBlocks();
     EXPECT_EQ(MarksIn(RhythmMarks), (ventricular ? ListedMarks{} : ListedMarks{{35, 4}}));
     EXPECT_EQ(OpenSvEpisodeStart, 0);
+    EXPECT_EQ(StoredMarkChanged, ventricular ? 0 : 1);
   }
 }
 

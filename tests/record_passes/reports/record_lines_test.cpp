@@ -110,6 +110,11 @@ TEST_F(RecordLines, WordsWhatLiesBeyondItsLimit) {
   }
 }
 
+TEST_F(RecordLines, ExtrasystolesAreCountedOverTheWholePass) {
+  EctopyCounters[kVentricularCounter] = 111;
+  EXPECT_EQ(Report(10), Lines{"Желудочковая экстрасистолия   111 за 300 сек"});
+}
+
 TEST_F(RecordLines, EachReportMovesItsLimitUpToABound) {
   found_.rates = {.fast = {900, 250}, .slow = {900, 20}};
   found_.longest[kPauseFinding] = {5.0F};

@@ -53,6 +53,14 @@ TEST_F(RhythmConclusion, GoesOnFromPartToPart) {
   EXPECT_EQ((Numbers{records[0].Importance, records[0].LineCount, records[0].LineBeats[1]}), (Numbers{2, 2, onset}));
 }
 
+TEST_F(RhythmConclusion, FibrillationHasNoAvBlock) {
+  TextLogOn = 1;
+  AddBeats(30, {.rr = 250, .pq = 100});
+  RhythmMarks[1] = kFibrillationRhythm;
+  BuildRhythmConclusion();
+  EXPECT_EQ(LinesSoFar(), Lines{"Фибрилляция (трепетание) предсердий"});
+}
+
 TEST_F(RhythmConclusion, AlarmLinesOfEarlierPassesMakeRoom) {
   AlarmMode = 1;
   ConclusionRecord.LineCount = 6;

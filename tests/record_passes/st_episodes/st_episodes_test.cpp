@@ -131,7 +131,7 @@ TEST_F(StEpisodes, AShiftIsToldOnceItIsLargeAndSure) {
   Start(10);
   Shift(kLeadII, 1, 42, 1);
   Shift(kLeadII, 43, 48, 9);
-  Shift(kLeadII, 49, 60, 14);
+  Shift(kLeadII, 49, 60, 30);
   Shift(kLeadV5, 45, 45, 20);
   std::vector<int> told;
   for (int block = 8; block <= 10; ++block) {
@@ -141,7 +141,7 @@ TEST_F(StEpisodes, AShiftIsToldOnceItIsLargeAndSure) {
     told.push_back(StEpisodeRise[kElevation][kLeadII]);
     EXPECT_EQ(StEpisodeRise[kElevation][kLeadV5], 0);
   }
-  EXPECT_EQ(told, (std::vector<int>{8, 13, 0}));
+  EXPECT_EQ(told, (std::vector<int>{0, 29, 0}));
 }
 
 TEST_F(StEpisodes, AShiftOutOfAGapIsNotTrusted) {
