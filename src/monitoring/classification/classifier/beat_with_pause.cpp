@@ -16,7 +16,7 @@ int PossiblyWiderLeads(const BeatEvidence& beat) { return beat.disturbed_leads +
 
 // ---- The form has changed
 
-bool HasChangedForm(const BeatEvidence& beat) {
+bool BeatWithPauseHasChangedForm(const BeatEvidence& beat) {
   const bool rather_changed = beat.changed_leads >= ClassQuorum && beat.changed_leads >= beat.similar_leads;
   const bool cleanly_changed = beat.clean_changed_leads > ClassQuorumMin && !HasMatch(kCurrentFormMatch);
   return beat.change > LeadFactor10 && (rather_changed || beat.changed_leads >= WeakLeadScoreLimit || cleanly_changed);
@@ -140,7 +140,7 @@ int ClassOfBeatWithPause(const BeatEvidence& beat) {
   if (beat.disturbance > LeadFactor10 || (HasWeakTiming() && beat.disturbance >= FiveSixthsOfLeads())) {
     return kArtefactBeat;
   }
-  if (!HasChangedForm(beat)) return ClassOfLittleChange(beat);
+  if (!BeatWithPauseHasChangedForm(beat)) return ClassOfLittleChange(beat);
   return IsConvincingChange(beat) ? ClassOfConvincingChange(beat) : ClassOfDoubtfulChange(beat);
 }
 

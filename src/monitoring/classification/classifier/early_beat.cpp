@@ -13,11 +13,11 @@ bool IsDrownedInNoise(const BeatEvidence& beat) {
 
 // ---- The form has changed
 
-bool HasChangedForm(const BeatEvidence& beat) {
+bool EarlyBeatHasChangedForm(const BeatEvidence& beat) {
   return (beat.changed_leads > ClassQuorum && beat.change > ClassLimit24) || beat.changed_leads > WeakLeadScoreLimit;
 }
 
-int ClassOfChangedForm(const BeatEvidence& beat) {
+int ClassOfChangedEarlyBeat(const BeatEvidence& beat) {
   const bool of_known_ventricular_form = HasMatch(kFurtherFormMatch) && BestFurtherFormCount() > 3 &&
                                          BestFormAgainstCurrent().Margin() < 0 && NoiseMid() < EctopicFormMargin;
   if (of_known_ventricular_form) return kVentricularBeat;
@@ -115,7 +115,7 @@ ClassChoice ClassOfUsualForm(const BeatEvidence& beat) {
 
 ClassChoice ClassOfEarlyBeat(const BeatEvidence& beat) {
   if (IsDrownedInNoise(beat)) return kArtefactBeat;
-  if (HasChangedForm(beat)) return ClassOfChangedForm(beat);
+  if (EarlyBeatHasChangedForm(beat)) return ClassOfChangedEarlyBeat(beat);
   if (IsArtefact(beat)) return kArtefactBeat;
 
   const bool with_pause = CurrentRR() < 0.9 * ReferenceRR && NextRR() > 1.1 * ReferenceRR;

@@ -159,7 +159,7 @@ ClassChoice ClassOfModerateChange(const BeatEvidence& beat) {
   return beat.best_form_margin <= -MatchLimit290 ? kArtefactBeat : kConductionBeat;
 }
 
-ClassChoice ClassOfChangedForm(const BeatEvidence& beat) {
+ClassChoice ClassOfChangedBeatOnTime(const BeatEvidence& beat) {
   if (IsTooNoisyToJudgeChange()) return kArtefactBeat;
   if (!IsClearChange(beat)) return ClassOfModerateChange(beat);
   if (CurrentForm != kMainForm) return ClassOfChangeFromChangedForm(beat);
@@ -189,7 +189,7 @@ bool IsDisturbedAndOdd(const BeatEvidence& beat) {
   return unlike_main_form || beat_may_be_lost || changed;
 }
 
-int ClassOfUnclaimedBeat(const BeatEvidence& beat) {
+int ClassOfUnclaimedBeatOnTime(const BeatEvidence& beat) {
   const bool mostly_disturbed = beat.disturbance >= WeakLeadScoreLimit;
   const bool one_too_many =
       CurrentRR() + NextRR() < 1.4 * ReferenceRR && LatestComplex().MatchStatus < kFurtherFormMatch;
@@ -254,9 +254,9 @@ void ClassifyOnTimeBeat(BeatEvidence& beat) {
       SetClass(choice);
       return;
     }
-    SetClass(ClassOfChangedForm(beat));
+    SetClass(ClassOfChangedBeatOnTime(beat));
   }
-  if (IsClass(kNormalBeat)) SetClass(ClassOfUnclaimedBeat(beat));
+  if (IsClass(kNormalBeat)) SetClass(ClassOfUnclaimedBeatOnTime(beat));
 }
 
 }  // namespace ecg::classifier

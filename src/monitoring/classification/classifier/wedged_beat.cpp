@@ -107,7 +107,7 @@ ClassChoice ClassByForm(const BeatEvidence& beat) {
 
 // ---- Beats that no rule has claimed
 
-int ClassOfUnclaimedBeat(const BeatEvidence& beat) {
+int ClassOfUnclaimedWedgedBeat(const BeatEvidence& beat) {
   const bool distinct_change = beat.change > ClassLimit16;
   const bool leads_have_changed = beat.changed_leads >= ClassQuorum &&
                                   (beat.changed_leads >= beat.similar_leads || beat.clean_changed_leads >= ClassQuorum);
@@ -144,7 +144,7 @@ ClassState ClassifyWedgedBeat(const BeatEvidence& beat) {
     const bool disturbed =
         beat.disturbance >= WeakLeadScoreLimit && (beat.disturbance >= LeadFactor10 || HasMatch(kNoFormMatch));
     if (disturbed) return DismissAsArtefact();
-    SetClass(ClassOfUnclaimedBeat(beat));
+    SetClass(ClassOfUnclaimedWedgedBeat(beat));
   }
   return ClassState::kOpenToRevision;
 }

@@ -3,6 +3,7 @@
 #include "monitoring/beat_numbers.h"
 #include "monitoring/classification/pauses.h"
 #include "monitoring/complex_window.h"
+#include "monitoring/driver/lead_smallness.h"
 #include "monitoring/driver/pass_terms.h"
 #include "monitoring/p_waves/p_reference.h"
 #include "recording/beat_tables.h"
@@ -73,33 +74,6 @@ bool IsVotedOut(const Votes& votes, bool regular) {
   return splits_interval || flutter_wave || p_wave;
 }
 
-/// 1 for a lead in which the beat is far smaller than the form, a half where that is less clear, else 0.
-float SmallnessOfLead(const FormRecord& form, int lead) {
-  const QrsComplex& beat = CurrentComplex();
-  const int usual = Swing(form, lead);
-  // The newest complex tells which leads work at present.
-  if (NewComplex().LeadCodes[lead] < kMissingLead) return 0;
-  if (beat.LeadCodes[lead] == kMissingLead || usual == 0) return 1;
-
-  const int size = SwingOrUpstroke(beat, lead);
-  const int width = LeadQrsWidth(beat, lead);
-  const int usual_width = LeadQrsWidth(form, lead);
-  const bool under_half = size < 0.5F * usual;
-  const bool within_qt = beat.Onset - PreviousComplex().Onset < CurrentQt;
-  const bool candidate_is_narrow = LeadQrsWidth(NewComplex(), lead) < 0.7 * usual_width;
-
-  // Below 0.4 mV one sign against the beat is enough; up to 0.55 mV it takes a stronger one.
-  if (size < 40 && (under_half || (size < 0.78 * usual && candidate_is_narrow) || within_qt)) return 1;
-  const bool drowns_in_noise = under_half && 2 * beat.ComplexNoiseSumWide[lead] > size;
-  if (size < 55 && (size < 0.3 * usual || drowns_in_noise)) return 1;
-
-  const bool noise_on_t_wave = size < 70 && 3 * beat.ComplexNoiseMaxMid[lead] > size && within_qt;
-  const bool low = size < 35 || (size < 50 && under_half);
-  const bool low_and_narrow =
-      (size < 40 && width < 0.7 * usual_width) || (size < 55 && size < 0.7 * usual && width < usual_width - 4);
-  return noise_on_t_wave || low || low_and_narrow ? 0.5F : 0;
-}
-
 }  // namespace
 
 BeatSize WeighCurrentBeat(int good_leads) {
@@ -116,7 +90,7 @@ BeatSize WeighCurrentBeat(int good_leads) {
       ++size.narrow_leads;
     if (IsPoor(code)) ++size.poor_leads;
   }
-  size.small_leads = LowestScoreOverForms(SmallnessOfLead);
+  size.small_leads = LowestScoreOverForms(SmallnessOfCurrentBeat);
   return size;
 }
 

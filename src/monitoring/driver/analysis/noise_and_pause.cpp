@@ -30,7 +30,7 @@ bool IsNoisyInterval() {
 }
 
 /// Near artefacts a missed beat is likelier than a pause, and a short ReferenceRR may stem from false ones.
-bool IsWorthExamining(int rr) {
+bool MayBePause(int rr) {
   if (rr >= Dur2000) return true;
 
   const bool artefact_nearby = IsArtefact(CurrentBeat) || IsArtefact(PreviousBeat) ||
@@ -96,7 +96,7 @@ void JudgeInterval() {
     if (HasClass(CurrentBeat, kNormalBeat) || rr > 1.4 * ReferenceRR) BeatClasses[CurrentBeat] = kArtefactBeat;
   } else if (HasClass(CurrentBeat, kMissedStimulusBeat)) {
     JudgeMissedStimulus(rr);
-  } else if (IsWorthExamining(rr)) {
+  } else if (MayBePause(rr)) {
     ExamineForPause();
   }
 }

@@ -66,7 +66,7 @@ void AcquitSinusBeat() {
 
 // ---- A slightly early beat with a foreign P wave
 
-bool IsSlightlyEarly() {
+bool IsSlightlyEarlyForNextBeats() {
   // The earlier the beat, the less of a pause it needs.
   const bool early_with_pause = (CurrentRR() < ReferenceRR && NextRR() > 1.2 * ReferenceRR) ||
                                 (CurrentRR() < 0.94 * ReferenceRR && NextRR() > 1.06 * ReferenceRR) ||
@@ -79,7 +79,7 @@ bool IsSlightlyEarly() {
 void ConvictByForeignP() {
   const int noise = CurrentComplex().ComplexNoiseTotalNear;
   if (!HasClass(CurrentBeat, {kNormalBeat, kSupraventricularVariantBeat}) || !HasClass(PreviousBeat, kNormalBeat) ||
-      noise >= 50 || !IsSlightlyEarly()) {
+      noise >= 50 || !IsSlightlyEarlyForNextBeats()) {
     return;
   }
   if (HasInvertedPInSinusRhythm(CurrentBeat) && noise < ScaledLimit120) {

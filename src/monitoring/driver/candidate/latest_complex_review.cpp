@@ -6,6 +6,7 @@
 #include "monitoring/complex_window.h"
 #include "monitoring/detection/complex_search.h"
 #include "monitoring/driver/candidate/candidate_terms.h"
+#include "monitoring/driver/lead_smallness.h"
 #include "monitoring/driver/pass_state.h"
 #include "monitoring/driver/pass_terms.h"
 #include "monitoring/driver/stages.h"
@@ -17,7 +18,7 @@
 namespace ecg::driver {
 namespace {
 
-int ShorterInterval() { return std::min<int>(NewComplex().RR, LatestComplex().RR); }
+int ShorterIntervalAtLatest() { return std::min<int>(NewComplex().RR, LatestComplex().RR); }
 
 bool SpanLiesBetween(double low, double high) {
   return low * ReferenceRR < SpanAroundLatest() && SpanAroundLatest() < high * ReferenceRR;
@@ -32,7 +33,8 @@ bool RhythmNeedsNoLatest() {
   const int earlier = CurrentComplex().RR;
   const int earliest = PreviousComplex().RR;
 
-  const bool one_interval = span < 1.1 * ReferenceRR || (span < 1.25F * ReferenceRR && ShorterInterval() < Dur400);
+  const bool one_interval =
+      span < 1.1 * ReferenceRR || (span < 1.25F * ReferenceRR && ShorterIntervalAtLatest() < Dur400);
   const bool ends_compensatory_pause =
       earlier < 0.8 * ReferenceRR && LatestComplex().RR > 1.1 * ReferenceRR && after < Dur400;
   const bool was_steady = earlier > 0.9 * earliest && earliest > 0.9 * earlier;
@@ -47,25 +49,7 @@ bool LatestIsStray() {
          RhythmNeedsNoLatest();
 }
 
-/// 1 for a lead in which complex 1 is far smaller than the present form, a half where that is less clear, else 0.
-float SmallnessOfLead(int lead) {
-  const QrsComplex& latest = LatestComplex();
-  const int code = latest.LeadCodes[lead];
-  if (code < kMissingLead) return 0;
-  if (code == kMissingLead || code == kDoubtfulLead) return 1;
-
-  const int size = Swing(latest, lead);
-  const int usual = Swing(PresentForm(), lead);
-  const bool narrow = LeadQrsWidth(latest, lead) < 0.8 * LeadQrsWidth(PresentForm(), lead);
-  const bool much_smaller = size < 0.6 * usual;
-  const bool smaller_and_narrow = size < 0.8 * usual && narrow;
-  if (size < 40 && (much_smaller || smaller_and_narrow)) return 1;
-  if (size < 70 && size < 0.3 * usual) return 1;
-  const bool rather_small = (size < 70 && much_smaller) || (size < 40 && narrow);
-  return rather_small || code == kNoisyLead ? 0.5F : 0;
-}
-
-bool IsSmallInMostLeads(float score) {
+bool LatestIsSmall(float score) {
   return (score >= WeakLeadScoreLimit + 0.5 && score > 1.0) || (score == 1.0 && LeadCount == 1);
 }
 
@@ -77,9 +61,9 @@ bool IsTWaveOfBeatBefore(int t_wave_excess) {
 }
 
 /// With no other lead to ask: complex 1 lies within a QT of one of its neighbours, or is a slow wave.
-bool IsFalseInSingleLead() {
+bool LatestIsFalseInSingleLead() {
   if (LeadCount != 1 || NewComplex().MatchStatus == kNoFormMatch) return false;
-  if (ShorterInterval() < TrackedQt - Dur20) return true;
+  if (ShorterIntervalAtLatest() < TrackedQt - Dur20) return true;
   const auto wave = FindMonophasicWave(LatestComplex(), 1);
   return wave && (LatestComplex().SetC[1][kSwingElement] <= 0 || wave->steepness < 3.0);
 }
@@ -95,10 +79,11 @@ bool CandidateStartsWithStimulus() {
 bool PairIsOneBeat() {
   const int span = SpanAroundLatest();
   const int weak_leads = LatestComplex().WeakLeadCount;
-  if (SpanLiesBetween(0.9, 1.1) || (SpanLiesBetween(0.8, 1.2) && ShorterInterval() < Dur400)) return true;
+  if (SpanLiesBetween(0.9, 1.1) || (SpanLiesBetween(0.8, 1.2) && ShorterIntervalAtLatest() < Dur400)) return true;
 
   const bool after_steady_beat = CurrentComplex().RR > 0.8 * ReferenceRR;
-  if (weak_leads > LeadQuorumMin && span < 1.25F * ReferenceRR && after_steady_beat && ShorterInterval() < Dur450) {
+  if (weak_leads > LeadQuorumMin && span < 1.25F * ReferenceRR && after_steady_beat &&
+      ShorterIntervalAtLatest() < Dur450) {
     return true;
   }
   if (weak_leads > LeadQuorum && span < 1.4 * ReferenceRR) return true;
@@ -149,10 +134,10 @@ Stage ReviewLatestComplex(const Pass& pass) {
   if (CandidateKeepsTheRhythm()) return Stage::kAcceptance;
 
   if (LatestIsStray()) {
-    SmallLeadScore = SumOverLeads(SmallnessOfLead);
-    if (IsSmallInMostLeads(SmallLeadScore)) return Stage::kDropLatest;
+    SmallLeadScore = SumOverLeads(SmallnessOfLatest);
+    if (LatestIsSmall(SmallLeadScore)) return Stage::kDropLatest;
     if (IsTWaveOfBeatBefore(pass.t_wave_excess)) return Stage::kDropLatestUnmerged;
-    if (IsFalseInSingleLead()) return Stage::kDropLatest;
+    if (LatestIsFalseInSingleLead()) return Stage::kDropLatest;
   }
   return IsWeakerOneOfPair() ? Stage::kDropLatest : Stage::kChoiceOfTwo;
 }

@@ -5,6 +5,7 @@
 
 #include "monitoring/complex_window.h"
 #include "monitoring/driver/candidate/candidate_terms.h"
+#include "monitoring/driver/lead_smallness.h"
 #include "monitoring/driver/pass_state.h"
 #include "monitoring/driver/pass_terms.h"
 #include "monitoring/driver/stages.h"
@@ -52,30 +53,6 @@ bool MatchesPoorly() {
 }
 
 // ---- What is measured
-
-/// 1 for a lead in which the candidate is far smaller than the form, a half where that is less clear, else 0.
-/// From 0.7 mV on, size doesn't speak against a QRS, however tall the form is.
-float SmallnessOfLead(const FormRecord& form, int lead) {
-  const QrsComplex& candidate = NewComplex();
-  const int code = candidate.LeadCodes[lead];
-  const int usual = Swing(form, lead);
-  if (code < kMissingLead) return 0;
-  if (code == kMissingLead || code == kDoubtfulLead || usual == 0) return 1;
-
-  const int size = SwingOrUpstroke(candidate, lead);
-  const bool narrow = LeadQrsWidth(candidate, lead) < 0.7 * LeadQrsWidth(form, lead);
-  const bool within_qt = candidate.Onset - LatestComplex().Onset < CurrentQt;
-  const bool drowns_in_noise = 3 * CurrentComplex().ComplexNoiseMaxMid[lead] > size;
-
-  const bool under_half = size < 0.5F * usual;
-  const bool smaller_and_narrow = size < 0.78 * usual && narrow;
-  if (size < 40 && (under_half || smaller_and_narrow || within_qt)) return 1;
-  if (size < 50 && size < 0.3 * usual) return 1;
-
-  const bool noise_on_t_wave = size < 70 && drowns_in_noise && within_qt;
-  const bool rather_small = noise_on_t_wave || (size < 50 && under_half) || (size < 40 && narrow);
-  return rather_small || code == kNoisyLead ? 0.5F : 0;
-}
 
 /// A long and gentle phase behind the candidate speaks for a T wave of its own, a short or steep one against it.
 int TWaveExcessOfLead(int lead) {
@@ -212,7 +189,7 @@ bool IsInterbeatActivity() {
 
 }  // namespace
 
-float SmallLeadScoreOfCandidate() { return LowestScoreOverForms(SmallnessOfLead); }
+float SmallLeadScoreOfCandidate() { return LowestScoreOverForms(SmallnessOfCandidate); }
 
 int TWaveExcessOfCandidate() {
   // What ends later than any QT is no T wave of the candidate.
