@@ -95,9 +95,8 @@ int VariantOfFewLeads(const ConductionSigns& signs) {
 int VariantOfManyLeads(const ConductionSigns& signs) {
   const auto& [left, right, delta_leads] = signs;
   if (delta_leads > 1 && delta_leads >= left.leads && delta_leads >= right.leads) return kPreExcitation;
-  // A right bundle branch block splits the QRS of the left leads, too.
-  if (right.leads > 0) return kRightBundleBranchBlock;
-  return left.leads > 1 && left.leads >= delta_leads ? kLeftBundleBranchBlock : kNormalConduction;
+  if (left.leads > 1 && left.leads >= delta_leads && left.leads >= right.leads) return kLeftBundleBranchBlock;
+  return right.leads > 0 ? kRightBundleBranchBlock : kNormalConduction;
 }
 
 int VariantOfMeasurements() {

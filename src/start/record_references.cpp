@@ -19,12 +19,11 @@ float LeastPAmplitudeSum() {
   return 0.25F + 0.25F * static_cast<float>(LeadCount);
 }
 
-/// Of the single leads. Children, and records of low waves, may have no duration in common; this comes near it.
-float LongestDuration(int parameter, float too_long) {
+/// In the lead where it lasts longest. Children, and records of low waves, may have no duration in common.
+float LongestInLeads(int parameter) {
   float longest = 0.0F;
   for (const int lead : ListedLeads(1, LeadCount)) {
-    const float own = EcgResult.Parameters[lead][parameter];
-    if (own < too_long) longest = std::max(longest, own);
+    longest = std::max<float>(longest, EcgResult.Parameters[lead][parameter]);
   }
   return longest;
 }
@@ -51,14 +50,13 @@ void SetRecordReferences() {
   WaveOffsets[kPStart] = -std::min<int>(std::max<int>(ToSamples(MonitoringResult.RestPQ), Dur100), Dur300);
   WaveOffsets[kQrsStart] = 0;
   const float qrs = ResultValue(EcgParameter::kQrs);
-  WaveOffsets[kQrsDuration] = ToSamples(qrs > 0 ? qrs : LongestDuration(EcgParameter::kQrs, 0.24F));
+  WaveOffsets[kQrsDuration] = ToSamples(qrs > 0 ? qrs : LongestInLeads(EcgParameter::kQrs));
 
   // The record was analysed at 250 Hz, whatever the recorder.
   if (Recorder250Hz == 0) ExpectedQt = RoundHalfEven(static_cast<float>(ExpectedQt) * 0.8F);
   const float qt = ResultValue(EcgParameter::kQt);
   // Monitoring believes only a QT near this one. If that were the expected QT, a long one would stay hidden.
-  WaveOffsets[kTEnd] =
-      qt > 0 ? ToSamples(qt) : std::max<int>(ExpectedQt, ToSamples(LongestDuration(EcgParameter::kQt, 1.0F)));
+  WaveOffsets[kTEnd] = qt > 0 ? ToSamples(qt) : std::max<int>(ExpectedQt, ToSamples(LongestInLeads(EcgParameter::kQt)));
   WaveOffsets[6] = 40;
 }
 

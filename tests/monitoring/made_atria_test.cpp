@@ -58,11 +58,10 @@ TEST(MadeAtria, AnotherPacemakerOfTheHeartTakesOver) {
   const struct {
     const char* made;
     int p_type;
-    const char* first_phrase;
-    const char* last_phrase;
+    std::vector<std::string> phrases;
   } cases[] = {
-      {"25I", kLowAtrialP, " - нижнепредсердный ритм ", " - восстановился синусовый ритм "},
-      {"25J", kNoPWave, " - АВ-ритм ", " - АВ-ритм "},
+      {"25I", kLowAtrialP, {" - нижнепредсердный ритм ", " - восстановился синусовый ритм "}},
+      {"25J", kNoPWave, {" - АВ-ритм "}},
   };
   for (const auto& leads : {kOneLead, kAllLeads}) {
     for (const auto& c : cases) {
@@ -75,11 +74,7 @@ TEST(MadeAtria, AnotherPacemakerOfTheHeartTakesOver) {
       EXPECT_GE(ShareOfPType(played, ecg, 30, 54, c.p_type), 0.8);
       EXPECT_GE(ShareOfPType(played, ecg, 55, 69, kSinusP), 0.9);
       for (const int beat : played.Beats()) EXPECT_TRUE(PWaveTypes[beat] != kNoPWave || BeatPQ[beat] == 0) << beat;
-
-      const std::vector<std::string> phrases = played.Answer().Phrases();
-      ASSERT_FALSE(phrases.empty());
-      EXPECT_EQ(phrases.front(), c.first_phrase);
-      EXPECT_EQ(phrases.back(), c.last_phrase);
+      EXPECT_EQ(played.Answer().Phrases(), c.phrases);
     }
   }
 }

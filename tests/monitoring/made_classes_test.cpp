@@ -77,16 +77,19 @@ TEST(MadeClasses, OfPausesTellTheirLength) {
     double seconds;
     const char* before;
     int subtype, kind;
+    double rate = 75;
   } cases[] = {
       {2.1, "25N", kOverTwoSecondsSubtype, kPauseWithoutAtrialWave},
+      // However slow the heart is, a pause is no bradycardia.
       {3.1, "25N", kOverThreeSecondsSubtype, kVeryLongPause},
+      {3.1, "25N", kOverThreeSecondsSubtype, kVeryLongPause, 48},
       // In the first minute so long a gap is put down to the electrodes.
       {6.0, "95N", kOverThreeSecondsSubtype, kVeryLongPause},
   };
   for (const auto& leads : {kOneLead, kAllLeads}) {
     for (const auto& c : cases) {
       SCOPED_TRACE(testing::Message() << c.seconds << " s in " << leads.size() << " leads");
-      const PlayedEcg played(Rhythm(75).Then(c.before).Pause(c.seconds).Then("10N").Ecg(), {leads});
+      const PlayedEcg played(Rhythm(c.rate).Then(c.before).Pause(c.seconds).Then("10N").Ecg(), {leads});
       EXPECT_EQ(played.Errors(), "");
       ASSERT_EQ(played.Events(), "!");
       const int beat = played.Beats("!").front();
@@ -96,6 +99,17 @@ TEST(MadeClasses, OfPausesTellTheirLength) {
       EXPECT_EQ(played.Answer().Number("pause_count"), 1);
       EXPECT_EQ(played.Answer().Phrases(), std::vector<std::string>{" - Пауза "});
     }
+  }
+}
+
+TEST(MadeClasses, CountAPauseOnceThatAnEscapeBeatEnds) {
+  SyntheticEcg ecg = Rhythm(40).Then("14N 3(V 4N)").Pause(3.1).Then("12N").Ecg();
+  ecg.beats[14 + 3 * 5].kind = BeatKind::kVentricularPremature;
+  for (const auto& leads : {kOneLead, kTwoLeads, kAllLeads}) {
+    const PlayedEcg played(ecg, {leads});
+    EXPECT_EQ(played.Errors(), "");
+    EXPECT_EQ(played.Events(), SpelledOut("3(V 4N) !"));
+    EXPECT_EQ(played.Answer().Number("pause_count"), 1);
   }
 }
 

@@ -30,11 +30,10 @@ TEST(RecordReferences, PlaceTheTypicalBeat) {
 }
 
 TEST(RecordReferences, TakeTheLongestDurationsWhenTheLeadsHaveNoneInCommon) {
-  FillRestTables({2, 7, 11});
+  FillRestTables({2, 11});
   ExpectedQt = 90;
   SetParameters(EcgResult.Parameters[kRecordRow], {{EcgParameter::kQrs, 0}, {EcgParameter::kQt, 0}});
   SetParameters(EcgResult.Parameters[2], {{EcgParameter::kQrs, 0.08F}, {EcgParameter::kQt, 0.48F}});
-  SetParameters(EcgResult.Parameters[7], {{EcgParameter::kQrs, 0.24F}});  // more than a QRS
   SetParameters(EcgResult.Parameters[11], {{EcgParameter::kQrs, 0.072F}, {EcgParameter::kQt, 0.4F}});
   SetRecordReferences();
   EXPECT_EQ(WaveOffsets[kQrsDuration], 20);

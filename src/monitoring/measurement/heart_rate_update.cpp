@@ -22,16 +22,23 @@ namespace {
 /// The rate of the ECG at rest, stored with the conduction that it had. In monitoring the other field is 0.
 int RateAtRest() { return std::max<int>(MonitoringResult.StartHeartRate, MonitoringResult.StartHeartRateChanged); }
 
+int RateOf(int intervals, int samples) {
+  const int minute = 2 * PortionLength;  // PortionLength2 can be a minute at 200 Hz
+  return RoundHalfEven(static_cast<double>(intervals) * minute / samples);
+}
+
 /// A marked change within the normal rates is no finding. What was told is the reference for further changes the same
 /// way. One the other way counts from the rate at rest.
-void ReportRateChange(bool is_slow) {
+void ReportRateChange(int rate_without_longest) {
   constexpr int kMarkedChange = 15;  // per cent
   const bool is_fast = HeartRate > NormalRateLimit;
+  const bool is_slow = rate_without_longest < NormalRateLimit / 2;  // 50 a minute in adults, 77 in a newborn child
   if (!is_fast && !is_slow) return;
 
+  const int rate = is_fast ? int{HeartRate} : rate_without_longest;
   const auto [lower, higher] = std::minmax<int>({HeartRateReference, RateAtRest()});
   const int reference = is_fast ? higher : lower;
-  const int difference = is_fast ? HeartRate - reference : reference - HeartRate;
+  const int difference = is_fast ? rate - reference : reference - rate;
   const int change = RoundHalfEven(difference * 100.0 / reference);
   if (change < kMarkedChange) return;
 
@@ -44,20 +51,18 @@ void ReportRateChange(bool is_slow) {
 void UpdateHeartRate() {
   int sum = 0;
   int count = 0;
-  int shortest = PortionLength;
+  int longest = 0;
   for (int beat = CurrentBeat; beat > 1 && BeatOnset[CurrentBeat] - BeatOnset[beat] <= Dur5000; --beat) {
     if (BeatClasses[beat] == kArtefactBeat) continue;
     sum += BeatRR[beat];
-    shortest = std::min<int>(shortest, BeatRR[beat]);
+    longest = std::max<int>(longest, BeatRR[beat]);
     ++count;
   }
   if (count < 2 || sum <= 0) return;
 
-  const int minute = 2 * PortionLength;  // PortionLength2 can be a minute at 200 Hz
-  HeartRate = RoundHalfEven(static_cast<double>(count) * minute / sum);
-  // In a bradycardia every interval is long. A single long one is a pause, a missed beat, or the leads were off.
-  const int bradycardia_limit = NormalRateLimit / 2;  // 50 a minute in adults, 77 in a newborn child
-  ReportRateChange(shortest * bradycardia_limit > minute);
+  HeartRate = RateOf(count, sum);
+  // A single long interval is no bradycardia: the heart has paused, a beat was missed, or the leads were off.
+  if (sum > longest) ReportRateChange(RateOf(count - 1, sum - longest));
 }
 
 /// Two corresponding positions in the beat under analysis and in the next one, between which the baseline runs

@@ -69,11 +69,15 @@ TEST(PauseClassification, GoesByLengthNeighboursAndAtrialWaves) {
   }
 }
 
-TEST(PauseClassification, CanEndWithAnEscapeBeat) {
-  for (const int rr : {490, 510}) {
-    StartWithInterval(rr);
+TEST(PauseClassification, TellsAnEscapeBeatFromAnExtrasystole) {
+  const struct {
+    int reference, rr, beat_class;
+  } cases[] = {{200, 490, kVentricularBeat}, {200, 510, kPauseBeat}, {400, 510, kVentricularBeat}};
+  for (const auto& c : cases) {
+    StartWithInterval(c.rr);
+    ReferenceRR = c.reference;
     BeatClasses[CurrentBeat] = kVentricularBeat;
-    EXPECT_EQ(Classify().front(), rr == 490 ? kVentricularBeat : kPauseBeat);
+    EXPECT_EQ(Classify()[0], c.beat_class) << c.rr << " after " << c.reference;
   }
 }
 

@@ -94,6 +94,17 @@ TEST_F(HeartRateUpdate, TellsMarkedChangesBeyondTheNormalRates) {
   }
 }
 
+TEST_F(HeartRateUpdate, ExtrasystolesHideNoBradycardia) {
+  CountBeats(10, 375);
+  for (int beat = 1; beat < 10; beat += 2) {
+    BeatOnset[beat] -= 225;
+    BeatRR[beat] = 150;
+    BeatRR[beat + 1] = 600;
+  }
+  UpdateRateAndAverageQrs();
+  EXPECT_EQ(ConclusionLines[1], " - уменьшение ЧСС при брадиикардиии на 33%");
+}
+
 TEST_F(HeartRateUpdate, KeepsTheRateWithoutTwoIntervals) {
   CountBeats(2, 100);  // one interval: the first beat has none
   UpdateRateAndAverageQrs();

@@ -86,8 +86,9 @@ bool ShowsWenckebachPeriod(const Interval& interval) {
 }  // namespace
 
 void ExamineAtrialWaves(Interval& interval) {
-  // The T wave of a wide beat is unlike the others anyway.
-  if (CurrentRR() > Dur1000 && !HasClass(PreviousBeat, kWideClasses)) SearchHiddenWave();
+  // The T wave of a wide beat is unlike the others anyway, that of an escape beat included.
+  const bool was_wide = HasClass(PreviousBeat, kWideClasses) || PreviousComplex().MatchStatus == kFurtherFormMatch;
+  if (CurrentRR() > Dur1000 && !was_wide) SearchHiddenWave();
   if (HiddenAtrialWaveCode[CurrentBeat] > 0) {
     PlaceWave(interval);
     interval.wave_keeps_rhythm = WaveKeepsRhythm();

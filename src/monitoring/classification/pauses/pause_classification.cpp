@@ -33,6 +33,9 @@ bool IsLongAfterExtrasystole() {
   return rr > 1.5 * ReferenceRR && rr >= Dur1800 && HiddenAtrialWaveCode[CurrentBeat] > 0;
 }
 
+/// So late a beat is no extrasystole, whatever its form: it is the escape beat that ends a pause.
+bool IsPauseBeforeEscapeBeat(int rr) { return rr >= Dur2000 && rr > 1.45 * ReferenceRR; }
+
 /// A pacemaker waits longer after a beat that isn't of its own kind.
 bool IsLongForPacemaker(int rr) {
   const auto clearly_exceeds = [rr](int usual) { return rr >= usual + Dur200 && rr >= 1.3 * usual; };
@@ -46,8 +49,7 @@ bool IsLongForPacemaker(int rr) {
 bool IsWorthExamining() {
   if (HasClass(PreviousBeat, kSupraventricularVariantBeat)) return IsLongAfterEarlyBeat();
   if (HasClass(PreviousBeat, kEctopicClasses)) return IsLongAfterExtrasystole();
-  // Behind a long pause it is no extrasystole but the escape beat that ends it.
-  if (HasClass(CurrentBeat, kEctopicClasses) && CurrentRR() < Dur2000) return false;
+  if (HasClass(CurrentBeat, kEctopicClasses) && !IsPauseBeforeEscapeBeat(CurrentRR())) return false;
   if (HasClass(CurrentBeat, kConductionBeat) && CurrentRR() < Dur1500) return false;
   if (PacemakerFlag > 0 && CurrentRR() < Dur1000) return false;
   return !HasClass(CurrentBeat, kTimedByPacemaker) || IsLongForPacemaker(CurrentRR());

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <string_view>
 
 #include "monitoring/beat_classes.h"
@@ -34,10 +35,10 @@ bool IsAvRhythm() {
   return without_p >= 3 && with_p <= 2;
 }
 
-/// Not again while the latest line says so: told at every beat it would leave no line for anything else.
+/// Once in a recording: told at every beat, it would leave no line for anything else.
 void TellAvRhythm() {
-  const std::string_view phrase = " - АВ-ритм ";
-  if (ConclusionLineCount == 0 || ConclusionLines[ConclusionLineCount] != phrase) AddConclusionPhrase(phrase);
+  constexpr std::string_view kPhrase = " - АВ-ритм ";
+  if (std::ranges::find(ConclusionLines, kPhrase) == ConclusionLines.end()) AddConclusionPhrase(kPhrase);
 }
 
 /// A change that three beats had to confirm is marked at the first of them.

@@ -231,8 +231,11 @@ TEST(AnswerValues, AvRhythmTakesOneLine) {
   StartSteadyRhythm();
   HeartRate = HeartRateReference = 75;
   for (int i = 0; i < 3; ++i) PWaveTypes[CurrentBeat - i] = kNoPWave;
-  for (int beat = 0; beat < 3; ++beat) UpdateAnswerValues();
-  EXPECT_EQ(ConclusionLineCount, 1);
+  for (int beat = 0; beat < 3; ++beat) {
+    UpdateAnswerValues();
+    AddConclusionPhrase(" - Пауза ");
+  }
+  EXPECT_EQ(ConclusionLineCount, 1 + 3);
 }
 
 TEST(AnswerValues, StStepsCatchUpOneWithEachBeat) {
