@@ -34,7 +34,7 @@ class BorrowedState {
 
   ~BorrowedState() {
     ParamRecord = param_record_;
-    if (TextLogOn == 0) return;
+    if (!PassesTakeParts()) return;
     CurrentForm = form_;
     RenewAlternateForm();
     ReferenceRR = reference_rr_;  // marking an old bigeminy anew sets it to the rate of that time
@@ -52,7 +52,7 @@ class BorrowedState {
 void PreparePasses() {
   DataBlockTable[PassEndBlock].last = BeatCount;
   ContinuationAfEpisodes = 0;
-  if (TextLogOn != 0) {
+  if (PassesTakeParts()) {
     StoredMarkChanged = 0;
   } else if (PacemakerFlag != 0 && BeatCount >= 1) {
     // The last beat was never analysed, and would count as one of the patient's own.
@@ -101,7 +101,7 @@ void RunRecordPasses() {
   SettleRhythms();
   BuildRhythmConclusion();
   // It needs the five-minute means, which only a pass over the whole recording leaves.
-  if (PacemakerFlag == 0 && TextLogOn == 0) ComputeHeartRateVariability();
+  if (PacemakerFlag == 0 && !PassesTakeParts()) ComputeHeartRateVariability();
   MarkEscapeBeats();
 }
 

@@ -19,12 +19,14 @@ RECORDED(Byte) AbortFlag;
 RECORDED(Byte) MonitoringReady;
 /// 2 = monitoring, always. 0 would be the later processing of a whole recording, 1 other ST thresholds.
 RECORDED(Byte) OnlineMode;
+inline bool IsMonitoring() { return OnlineMode != 0; }
 /// Work mode of the record analysis, always 4: an analysis that fails leaves no text.
 RECORDED(Byte) WorkMode;
 inline constexpr int kMonitoringMode = 4;
 /// 1 = the passes over the stored beats take the recording in parts, and word a conclusion on each. No call of the host
 /// sets it, nor any of the next four.
 RECORDED(Byte) TextLogOn;
+inline bool PassesTakeParts() { return TextLogOn != 0; }
 /// 1 = their lines are alarms, by the event rules (monitoring_events.h).
 RECORDED(Byte) AlarmMode;
 /// 1 = every event gets its alarm line, also one that isn't worth an alarm by itself.

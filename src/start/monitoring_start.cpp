@@ -79,7 +79,7 @@ void ResetPortionCounters() {
   for (int lead = 1; lead <= LeadCount; ++lead) {
     ConductionElement11Mean[CurrentForm][lead] = FormTable[CurrentForm].SetA[lead][kUElement];
   }
-  if (TextLogOn != 0) SetAlarmDefaults();
+  if (PassesTakeParts()) SetAlarmDefaults();
 }
 
 void InitBeatWindow() {

@@ -78,7 +78,7 @@ void LearnMainForms(const StartOptions& options, CycleMarks& marks) {
       StartConductionCode = variant;
     }
   } else if (!options.continued) {
-    SetStartPacedState(!options.visible_stimuli_only || TextLogOn != 0);
+    SetStartPacedState(!options.visible_stimuli_only || PassesTakeParts());
     mixed_paced_rhythm = MarkPacedCycles(marks);
   }
 
@@ -95,7 +95,7 @@ void CheckStSegments(const CycleMarks& marks, const AveragedBeat& beat, bool con
   const int disturbed = CountDisturbedStSegments(marks, beat, continued ? 20 : 30);
   if (continued && disturbed > 0) {
     AbortFlag = 1;
-  } else if (disturbed > LeadQuorumMin && SilentMode == 0 && TextLogOn == 0) {
+  } else if (disturbed > LeadQuorumMin && SilentMode == 0 && !PassesTakeParts()) {
     ShowMessageStub("В выбранном фрагменте ЭКГ есть помехи на сегменте ST");
   }
 }

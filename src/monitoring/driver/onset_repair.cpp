@@ -144,13 +144,13 @@ Stage TrimSingleLeadOnset() {
                               .mode = {.no_pre_onset_search = true, .fixed_left_limit = true, .relaxed = true},
                               .known_onset = NewComplex().WavePoints[kOnlyLead][kOnsetPoint],
                               .code_after_step = kGoodLead};
-  if (!IsPosition(search.start) || !SearchAgain(latest, kOnlyLead, search)) return Stage::kCounting;
+  if (!IsPosition(search.start) || !SearchAgain(latest, kOnlyLead, search)) return Stage::kCountLatestComplex;
 
   latest.Onset = latest.WavePoints[kOnlyLead][kOnsetPoint];
   latest.AbsoluteOnset = latest.Onset + WindowOffset;
   latest.RR = latest.Onset - CurrentComplex().Onset;
   NewComplex().RR = NewComplex().Onset - latest.Onset;
-  return Stage::kCounting;
+  return Stage::kCountLatestComplex;
 }
 
 }  // namespace ecg::driver

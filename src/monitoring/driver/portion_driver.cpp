@@ -44,7 +44,7 @@ void FollowWindowMove() {
 
 Stage StartPass() {
   // Whoever processes a whole recording also moves the window.
-  if (OnlineMode == 0) return LatestComplex().Onset > PortionLength ? Stage::kEndOfCall : Stage::kDetection;
+  if (!IsMonitoring()) return LatestComplex().Onset > PortionLength ? Stage::kEndOfCall : Stage::kDetectCandidate;
 
   if (WindowMovedFlag != 0) {
     FollowWindowMove();
@@ -53,64 +53,64 @@ Stage StartPass() {
   // A complex is looked for only where its T wave has already been recorded.
   PortionSearchLimit = WindowWriteIndex - TrackedQt;
   if (PortionSearchLimit > PortionLength + Dur2000) WindowShiftFlag = 1;
-  return Stage::kDetection;
+  return Stage::kDetectCandidate;
 }
 
 Stage RunStage(Stage stage, Pass& pass) {
   switch (stage) {
     // clang-format off
-    case Stage::kStartOfPass:         return StartPass();
-    case Stage::kDetection:           return DetectCandidate();
-    case Stage::kAssembly:            return AssembleCandidate();
-    case Stage::kOnsetsAndRescan:     return SettleCandidate();
-    case Stage::kLeadRelations:       return CheckLeadRelations();
-    case Stage::kRematching:          return RematchCandidate();
-    case Stage::kPrematureCandidate:  return ScreenPrematureCandidate(pass);
-    case Stage::kLatestComplexReview: return ReviewLatestComplex(pass);
-    case Stage::kChoiceOfTwo:         return ChooseBetweenComplexes();
+    case Stage::kStartPass:                return StartPass();
+    case Stage::kDetectCandidate:          return DetectCandidate();
+    case Stage::kAssembleCandidate:        return AssembleCandidate();
+    case Stage::kSettleCandidate:          return SettleCandidate();
+    case Stage::kCheckLeadRelations:       return CheckLeadRelations();
+    case Stage::kRematchCandidate:         return RematchCandidate();
+    case Stage::kScreenPrematureCandidate: return ScreenPrematureCandidate(pass);
+    case Stage::kReviewLatestComplex:      return ReviewLatestComplex(pass);
+    case Stage::kChooseBetweenComplexes:   return ChooseBetweenComplexes();
 
-    case Stage::kAcceptance:          return TrimSingleLeadOnset();
-    case Stage::kCounting:            return CountLatestComplex(pass);
-    case Stage::kSignalScreen:        return ScreenSignal();
-    case Stage::kStimulusCheck:       return CheckForStimulus();
-    case Stage::kPacedTiming:         return JudgePacedTiming();
-    case Stage::kBaseline:            return ReviseLeadsByBaseline(pass);
-    case Stage::kLeadVote:            return VoteOnCurrentBeat(pass);
+    case Stage::kTrimSingleLeadOnset:      return TrimSingleLeadOnset();
+    case Stage::kCountLatestComplex:       return CountLatestComplex(pass);
+    case Stage::kScreenSignal:             return ScreenSignal();
+    case Stage::kCheckForStimulus:         return CheckForStimulus();
+    case Stage::kJudgePacedTiming:         return JudgePacedTiming();
+    case Stage::kReviseLeadsByBaseline:    return ReviseLeadsByBaseline(pass);
+    case Stage::kVoteOnCurrentBeat:        return VoteOnCurrentBeat(pass);
 
-    case Stage::kFinalMeasurement:    return MeasureCurrentBeat();
-    case Stage::kPWavesAndPacing:     return AnalyzePWavesAndPacing();
-    case Stage::kClassification:      return ClassifyCurrentBeat();
-    case Stage::kArtefactRetest:      return RetestArtefact();
-    case Stage::kRefinement:          return RefineClass();
-    case Stage::kLearning:            return LearnFromBeat();
-    case Stage::kLeadActivity:        return StoreLeadActivity();
-    case Stage::kPWaveCorrections:    return CorrectByPWaves();
-    case Stage::kNoiseAndPause:       return JudgeNoiseAndPause();
-    case Stage::kRestoration:         return RestoreHiddenComplex();
+    case Stage::kMeasureCurrentBeat:       return MeasureCurrentBeat();
+    case Stage::kAnalyzePWavesAndPacing:   return AnalyzePWavesAndPacing();
+    case Stage::kClassifyCurrentBeat:      return ClassifyCurrentBeat();
+    case Stage::kRetestArtefact:           return RetestArtefact();
+    case Stage::kRefineClass:              return RefineClass();
+    case Stage::kLearnFromBeat:            return LearnFromBeat();
+    case Stage::kStoreLeadActivity:        return StoreLeadActivity();
+    case Stage::kCorrectByPWaves:          return CorrectByPWaves();
+    case Stage::kJudgeNoiseAndPause:       return JudgeNoiseAndPause();
+    case Stage::kRestoreHiddenComplex:     return RestoreHiddenComplex();
 
-    case Stage::kLateCorrections:     return CorrectRecentClasses();
-    case Stage::kEvents:              return CountEvents();
-    case Stage::kReferenceUpkeep:     return UpdateReferences();
-    case Stage::kBeatRecords:         return StoreBeatRecords();
-    case Stage::kWorkingRecords:      return WriteWorkingRecords();
-    case Stage::kAnswerValues:        return UpdateAnswerValues();
+    case Stage::kCorrectRecentClasses:     return CorrectRecentClasses();
+    case Stage::kCountEvents:              return CountEvents();
+    case Stage::kUpdateReferences:         return UpdateReferences();
+    case Stage::kStoreBeatRecords:         return StoreBeatRecords();
+    case Stage::kWriteWorkingRecords:      return WriteWorkingRecords();
+    case Stage::kUpdateAnswerValues:       return UpdateAnswerValues();
 
-    case Stage::kWindowAdvance:       return AdvanceWindow();
-    case Stage::kWithdrawal:          return WithdrawCurrentBeat();
-    case Stage::kPromotion:           return PromoteCandidate();
-    case Stage::kCandidateClearing:   return ClearCandidate();
+    case Stage::kAdvanceWindow:            return AdvanceWindow();
+    case Stage::kWithdrawCurrentBeat:      return WithdrawCurrentBeat();
+    case Stage::kPromoteCandidate:         return PromoteCandidate();
+    case Stage::kClearCandidate:           return ClearCandidate();
       // clang-format on
 
     case Stage::kDropCandidate:
       RegisterComplex(kNewComplex);
-      return Stage::kCandidateClearing;
+      return Stage::kClearCandidate;
     case Stage::kDropLatest:
       RegisterComplex(kLatestComplex);
       MergeOverlappingComplexes();
-      return Stage::kPromotion;
+      return Stage::kPromoteCandidate;
     case Stage::kDropLatestUnmerged:
       RegisterComplex(kLatestComplex);
-      return Stage::kPromotion;
+      return Stage::kPromoteCandidate;
 
     case Stage::kEndOfPass:
     case Stage::kNoComplex:
@@ -125,8 +125,8 @@ bool EndsPass(Stage stage) {
 }
 
 Progress ProgressOnEntering(Stage stage, Progress progress) {
-  if (stage == Stage::kAssembly || stage == Stage::kPromotion) return Progress::kCandidateTaken;
-  if (stage == Stage::kAcceptance && progress == Progress::kLatestCounted) return Progress::kLatestDisplaced;
+  if (stage == Stage::kAssembleCandidate || stage == Stage::kPromoteCandidate) return Progress::kCandidateTaken;
+  if (stage == Stage::kTrimSingleLeadOnset && progress == Progress::kLatestCounted) return Progress::kLatestDisplaced;
   return progress;
 }
 
@@ -180,7 +180,7 @@ void RRst() {
   while (true) {
     const driver::Stage end = driver::RunPass();
     const bool goes_on = end == driver::Stage::kNoComplex ? ++restarts <= kMaxRestarts
-                                                          : end == driver::Stage::kEndOfPass && OnlineMode == 0;
+                                                          : end == driver::Stage::kEndOfPass && !IsMonitoring();
     if (!goes_on) return;
   }
 }

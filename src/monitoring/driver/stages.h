@@ -8,15 +8,15 @@ namespace ecg::driver {
 
 enum class Stage {
   // ---- Is the candidate (complex 0) a beat, and is complex 1 one?
-  kStartOfPass,
-  kDetection,
-  kAssembly,
-  kOnsetsAndRescan,
-  kLeadRelations,
-  kRematching,
-  kPrematureCandidate,
-  kLatestComplexReview,
-  kChoiceOfTwo,
+  kStartPass,
+  kDetectCandidate,
+  kAssembleCandidate,
+  kSettleCandidate,
+  kCheckLeadRelations,
+  kRematchCandidate,
+  kScreenPrematureCandidate,
+  kReviewLatestComplex,
+  kChooseBetweenComplexes,
 
   // ---- One of them is not. The pass ends without a new beat.
   kDropCandidate,
@@ -24,39 +24,39 @@ enum class Stage {
   kDropLatestUnmerged,
 
   // ---- Both stand: complex 1 is counted. Is the beat before it (complex 2) fit to be analysed?
-  kAcceptance,
-  kCounting,
-  kSignalScreen,
-  kStimulusCheck,
-  kPacedTiming,
-  kBaseline,
-  kLeadVote,
+  kTrimSingleLeadOnset,
+  kCountLatestComplex,
+  kScreenSignal,
+  kCheckForStimulus,
+  kJudgePacedTiming,
+  kReviseLeadsByBaseline,
+  kVoteOnCurrentBeat,
 
   // ---- What kind of beat it is
-  kFinalMeasurement,
-  kPWavesAndPacing,
-  kClassification,
-  kArtefactRetest,
-  kRefinement,
-  kLearning,
-  kLeadActivity,
-  kPWaveCorrections,
-  kNoiseAndPause,
-  kRestoration,
+  kMeasureCurrentBeat,
+  kAnalyzePWavesAndPacing,
+  kClassifyCurrentBeat,
+  kRetestArtefact,
+  kRefineClass,
+  kLearnFromBeat,
+  kStoreLeadActivity,
+  kCorrectByPWaves,
+  kJudgeNoiseAndPause,
+  kRestoreHiddenComplex,
 
   // ---- What follows from it
-  kLateCorrections,
-  kEvents,
-  kReferenceUpkeep,
-  kBeatRecords,
-  kWorkingRecords,
-  kAnswerValues,
+  kCorrectRecentClasses,
+  kCountEvents,
+  kUpdateReferences,
+  kStoreBeatRecords,
+  kWriteWorkingRecords,
+  kUpdateAnswerValues,
 
   // ---- The window moves on
-  kWindowAdvance,
-  kWithdrawal,
-  kPromotion,
-  kCandidateClearing,
+  kAdvanceWindow,
+  kWithdrawCurrentBeat,
+  kPromoteCandidate,
+  kClearCandidate,
 
   // ---- What RRst does next
   kEndOfPass,  ///< the call ends in monitoring; a recording that is processed as a whole gets its next pass
@@ -84,7 +84,7 @@ struct Pass {
 
 /// Runs the stages of a pass from `first` on, up to one of the last three. An error ends the pass in good order
 /// before it travels on.
-Stage RunPass(Stage first = Stage::kStartOfPass);
+Stage RunPass(Stage first = Stage::kStartPass);
 /// That ending. Without it the next call would meet the same candidate and the same error, and count complex 1 once
 /// more. A further error in here is ignored.
 void EndFailedPass(Progress progress);
@@ -165,7 +165,8 @@ Stage UpdateAnswerValues();
 
 // ---- The window moves on. RRst also calls the first and the last two to end a pass that has failed.
 
-/// Moves complexes 1..3 one place on; after a restoration (ComplexInserted) it goes back to kAcceptance instead.
+/// Moves complexes 1..3 one place on; after a restoration (ComplexInserted) it goes back to kTrimSingleLeadOnset
+/// instead.
 Stage AdvanceWindow();
 /// Complex 2 is no beat: complex 1 takes its place and its number.
 Stage WithdrawCurrentBeat();

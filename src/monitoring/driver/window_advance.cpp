@@ -52,9 +52,9 @@ void EmptyCandidate() {
 }  // namespace
 
 Stage AdvanceWindow() {
-  if (ComplexInserted != 0) return Stage::kAcceptance;
+  if (ComplexInserted != 0) return Stage::kTrimSingleLeadOnset;
   ShiftComplexEntries(kSecondPreviousComplex, kCurrentComplex);
-  return Stage::kPromotion;
+  return Stage::kPromoteCandidate;
 }
 
 Stage PromoteCandidate() {
@@ -63,7 +63,7 @@ Stage PromoteCandidate() {
     LatestComplex().RR =
         std::min<int>(LatestComplex().AbsoluteReference - CurrentComplex().AbsoluteReference, PortionLength);
   }
-  return Stage::kCandidateClearing;
+  return Stage::kClearCandidate;
 }
 
 Stage ClearCandidate() {

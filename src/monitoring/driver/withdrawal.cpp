@@ -111,7 +111,7 @@ Stage WithdrawCurrentBeat() {
   ShiftComplexEntries(kCurrentComplex, kCurrentComplex);
   ReviewPreviousBeatByNewNeighbour();
   GiveNumberToLatestBeat();
-  return Stage::kPromotion;
+  return Stage::kPromoteCandidate;
 }
 
 }  // namespace ecg::driver

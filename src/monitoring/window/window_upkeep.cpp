@@ -74,7 +74,7 @@ void ResetBeatWindow() {
   Restart(RepolRingSlot, RepolRingBeats, RepolRingCurves, RecentBeatSlot, RecentBeatRing, RecentBeatValues);
   Restart(PauseHistoryRR, PauseHistoryBeat, PeriodicPausesFlag, PeriodicPauseMeanRR, ExtraPMeanInterval);
 
-  if (OnlineMode == 0 && HolHeader.BlockCount == 0) {
+  if (!IsMonitoring() && HolHeader.BlockCount == 0) {
     HolHeader.ProcessedFlag = 0;
     ExitCode = kRecordingTooShort;
     return;

@@ -16,7 +16,7 @@ namespace {
 using namespace stored_beats;
 
 BeatContext ContextAtPassStart() {
-  return TextLogOn != 0 ? BeatContext{PassStartRhythm, PassStartConduction} : BeatContext{};
+  return PassesTakeParts() ? BeatContext{PassStartRhythm, PassStartConduction} : BeatContext{};
 }
 
 // ---- Single beats

@@ -44,7 +44,7 @@ class EpisodeMarking {
     if (!is_widened_ || WidenStart() == Bound::kOwn) MarkStart();
     ClearInnerMarks();
     if (FindEnd() == Bound::kOwn) {
-      if (TextLogOn != 0 && end_ >= BeatCount - 1) {
+      if (PassesTakeParts() && end_ >= BeatCount - 1) {
         if (open_start_ == 0) open_start_ = first_;
         return std::nullopt;
       }

@@ -18,7 +18,7 @@ namespace {
 class FollowedRun {
  public:
   FollowedRun(EctopicRun& run, Integer& open_start)
-      : run_(run), open_start_(open_start), is_carried_over_(TextLogOn != 0 && open_start > 0) {
+      : run_(run), open_start_(open_start), is_carried_over_(PassesTakeParts() && open_start > 0) {
     ClearCounts();
   }
 
@@ -146,7 +146,7 @@ class RunWalk {
   /// Not within a fibrillation, unless that is the open run itself.
   bool FollowsAtrialRuns() const {
     if (OpenAfEpisodeStart > 0 && beat_ >= OpenAfEpisodeStart) return false;
-    return rhythm_ != kFibrillationRhythm || (TextLogOn != 0 && atrial_.IsOpenEpisode() && !atrial_.IsEmpty());
+    return rhythm_ != kFibrillationRhythm || (PassesTakeParts() && atrial_.IsOpenEpisode() && !atrial_.IsEmpty());
   }
 
   bool JoinsAtrialRun() const {
@@ -279,7 +279,7 @@ void RhythmDurationsSummary() {
   RhythmDurations.Fill(0);
   RhythmEpisodeCounts.Fill(0);
   durations::RunWalk().Walk();
-  if (TextLogOn != 0) return;
+  if (PassesTakeParts()) return;
   for (int rhythm = kUndeterminedRhythm; rhythm <= kSinusArrhythmia; ++rhythm) {
     if (RhythmEpisodeCounts[rhythm] > 0)
       RhythmDurations[rhythm] = std::max(RoundHalfEven(RhythmDurations[rhythm] / 60.0), 1);

@@ -152,12 +152,12 @@ class AfEndSearch {
 
   bool LastsToTheEndOfThePass() const {
     if (block_ != PassEndBlock) return false;
-    if (TextLogOn == 0 || GradeOf(block_) >= kIrregularBlock) return true;
+    if (!PassesTakeParts() || GradeOf(block_) >= kIrregularBlock) return true;
     return GradeOf(block_) == kUndecidedBlock && block_ > 1 && GradeOf(block_ - 1) >= kIrregularBlock;
   }
 
   bool MayEndEarlier() const {
-    if (TextLogOn == 0) return block_ > start_.block;
+    if (!PassesTakeParts()) return block_ > start_.block;
     const bool began_in_stored_beats = OpenAfEpisodeStart > 0 && PassStartRhythm == kFibrillationRhythm;
     return began_in_stored_beats && block_ > 1 && LastBeatOf(block_ - 1) > StoredMarkBeat;
   }

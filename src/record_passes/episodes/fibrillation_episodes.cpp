@@ -44,18 +44,18 @@ bool FibrillationIsFrequent() {
 
 /// Once a patient is known to fibrillate, the grading trusts extrasystoles less and finds more of it.
 void GradeBlocksWithHindsight() {
-  if (PassStartBlock == 1) RecordAfBlockEstimate = OnlineMode > 0 || TextLogOn != 0 ? 1 : 0;
+  if (PassStartBlock == 1) RecordAfBlockEstimate = IsMonitoring() || PassesTakeParts() ? 1 : 0;
   GradeBlocks();
   if (RecordAfBlockEstimate == 0 && FibrillationIsFrequent()) {
     RecordAfBlockEstimate = FibrillationBlocksPerDay();
     GradeBlocks();
   }
-  if (TextLogOn != 0) RecordAfBlockEstimate = std::max(FibrillationBlocksPerDay(), 1);
+  if (PassesTakeParts()) RecordAfBlockEstimate = std::max(FibrillationBlocksPerDay(), 1);
 }
 
 // ---- Runs of blocks
 
-bool EpisodeIsCarriedOver() { return TextLogOn != 0 && OpenAfEpisodeStart > 0; }
+bool EpisodeIsCarriedOver() { return PassesTakeParts() && OpenAfEpisodeStart > 0; }
 
 bool OpensEpisode(int block) {
   const int grade = BlockIrregularityGrades[block];
@@ -102,7 +102,7 @@ bool LiesInPacedRhythm(int beat) {
 
 void MarkStart(int beat) {
   RhythmMarks[beat] = kFibrillationRhythm;
-  if (TextLogOn == 0) return;
+  if (!PassesTakeParts()) return;
   OpenAfEpisodeStart = beat;
   ++ContinuationAfEpisodes;
   StoreChangedRhythmMark(beat);
@@ -116,7 +116,7 @@ void TakeOverOpenRun() {
 
 bool EndsWithinThePass(const AfEnd& end) {
   const bool before_last_block = end.block < PassEndBlock;
-  if (TextLogOn == 0) return before_last_block;
+  if (!PassesTakeParts()) return before_last_block;
   return end.beat < DataBlockTable[PassEndBlock].last - 2 && (PacemakerFlag == 0 || before_last_block);
 }
 
@@ -162,7 +162,7 @@ int MarkEpisode(int block) {
   // When the two searches pass each other there is no episode, and the end takes the place of the start.
   if (ends) MarkEnd(std::max(end.beat, start.beat), end.rhythm);
   if (PacemakerFlag != 0)
-    MarkOwnRhythmBetweenPacing(start.beat, ends ? end.beat - 1 : end.beat, TextLogOn != 0 && !ends);
+    MarkOwnRhythmBetweenPacing(start.beat, ends ? end.beat - 1 : end.beat, PassesTakeParts() && !ends);
   return std::max(end.run_end + 1, end.block);
 }
 
@@ -177,12 +177,12 @@ bool AnotherEpisodeIsOpen() {
 void ScanDataBlocks() {
   if (PassEndBlock < 1) return;
   episodes::GradeBlocksWithHindsight();
-  if (TextLogOn != 0 && episodes::AnotherEpisodeIsOpen()) return;
+  if (PassesTakeParts() && episodes::AnotherEpisodeIsOpen()) return;
 
   for (int block = PassStartBlock; block <= PassEndBlock; ++block) {
     if (episodes::OpensEpisode(block)) block = episodes::MarkEpisode(block);
   }
-  if (TextLogOn == 0 && RhythmMarks[1] == kFibrillationRhythm) PassStartRhythm = kFibrillationRhythm;
+  if (!PassesTakeParts() && RhythmMarks[1] == kFibrillationRhythm) PassStartRhythm = kFibrillationRhythm;
 }
 
 }  // namespace ecg

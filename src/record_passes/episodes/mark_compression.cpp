@@ -173,7 +173,7 @@ class RunReview {
 }  // namespace episodes
 
 void CompressRhythmMarks() {
-  if (TextLogOn != 0) {
+  if (PassesTakeParts()) {
     episodes::RunReview(episodes::RhythmStarts{}).ReviewPart();
     episodes::CutOutSinusRuns();
     return;

@@ -246,7 +246,7 @@ void AnalyzeRhythmEpisodes() {
   ConsolidateRhythmMarks();
   ConsolidateConductionMarks();
   TotalEpisodes(first_rhythm, its_start);
-  if (TextLogOn == 0) ReportRhythmDurations();
+  if (!PassesTakeParts()) ReportRhythmDurations();
 }
 
 }  // namespace ecg

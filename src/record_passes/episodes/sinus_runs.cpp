@@ -68,7 +68,7 @@ class SinusRunSearch {
         AddOtherBeat(beat);
       }
     }
-    if (TextLogOn != 0 && run_.IsLongEnough()) {
+    if (PassesTakeParts() && run_.IsLongEnough()) {
       RhythmMarks[run_.start] = kSinusRhythm;
       OpenAfEpisodeStart = 0;
     }

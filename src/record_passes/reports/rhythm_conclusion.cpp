@@ -28,8 +28,8 @@ namespace {
 
 void ForgetPreviousPass() {
   if (AlarmMode != 0) ClearRuleEvents();
-  if (TextLogOn != 0 || AlarmMode != 0 || ConclusionFileFlag != 0) ClearConclusionRecord();
-  if (TextLogOn != 0) {
+  if (PassesTakeParts() || AlarmMode != 0 || ConclusionFileFlag != 0) ClearConclusionRecord();
+  if (PassesTakeParts()) {
     EctopyCounters.Fill(0);
     UncertainVCount = 0;
   }
@@ -58,7 +58,7 @@ void TakeOverState() {
   ConductionState = PassStartConduction;
   if (PassStartBlock == 1 || PassStartBeat <= 1) StartRecording();
   PassStep = FirstStepOfBlock(PassStartBlock);
-  if (TextLogOn != 0) FollowStoredRhythmMark();
+  if (PassesTakeParts()) FollowStoredRhythmMark();
 }
 
 void HandOnState() {
@@ -86,12 +86,12 @@ void BuildRhythmConclusion() {
   const PassFindings findings = WalkBeats();
   AverageStOverMinutes();
   WriteTrendFiles();
-  if (TextLogOn != 0) TestEventRules(findings);
+  if (PassesTakeParts()) TestEventRules(findings);
   CollectStEpisodes();
   HandOnState();
 
   if (AlarmMode != 0) AddAlarmLines();
-  if (TextLogOn == 0) return;
+  if (!PassesTakeParts()) return;
   FillBlockSummary(findings);
   if (AlarmMode == 0) AddRecordLines(findings);
   if (ConclusionFileFlag != 0 && ConclusionRecord.Importance > 0) AppendConclusionRecord();

@@ -17,7 +17,7 @@ std::string TimeText(int steps) { return HoursMinutesSeconds(5 * steps); }
 float StPeakMillimetres(int kind, int lead) { return static_cast<float>(StEpisodePeak[kind][lead] * 0.1); }
 
 void ReportStEpisode(int kind, int lead, int end_step) {
-  if (TextLogOn == 0 || ConclusionFileFlag == 0 || AlarmMode != 0) return;
+  if (!PassesTakeParts() || ConclusionFileFlag == 0 || AlarmMode != 0) return;
   Ep_st_ episode{};
   episode.Lead = lead;
   episode.Kind = kind;

@@ -253,7 +253,7 @@ class LeadEpisode {
 
   bool IsOver() const {
     const int quiet_steps = PassStep - last_step_;
-    const bool recording_ends = TextLogOn == 0 && block_ == PassEndBlock;
+    const bool recording_ends = !PassesTakeParts() && block_ == PassEndBlock;
     return quiet_steps >= (AlarmMode != 0 ? kStepsPerMinute : 30) || recording_ends;
   }
 
@@ -299,7 +299,7 @@ class LeadEpisode {
       minutes = MinutesOfSteps(end - start_);
       if (minutes >= 1 && CountAbnormalSteps(end, conduction) >= 10) ReportStEpisode(kind_, lead_, end);
     }
-    if (TextLogOn != 0 || ConclusionFileFlag != 0) TestStAlarmRules(kind_, lead_, block_, minutes);
+    if (PassesTakeParts() || ConclusionFileFlag != 0) TestStAlarmRules(kind_, lead_, block_, minutes);
     if (closes) {
       start_ = 0;
       last_step_ = 0;

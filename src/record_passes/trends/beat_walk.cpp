@@ -38,7 +38,7 @@ void TidyBeat(int beat) {
 
 /// With a pacemaker the conduction only matters for the lines of the conclusion.
 void FollowConductionMark(int beat) {
-  const bool matters = PacemakerFlag == 0 || TextLogOn != 0;
+  const bool matters = PacemakerFlag == 0 || PassesTakeParts();
   if (matters && BeatConductionCodes[beat] >= 0) ConductionState = BeatConductionCodes[beat];
 }
 
@@ -77,7 +77,7 @@ class BeatWalk {
       if (const int first = FirstWalkedBeat(block_); first >= 1) {
         for (BeatCursor = first; BeatCursor <= DataBlockTable[block_].last; ++BeatCursor) Visit(BeatCursor);
       }
-      if (TextLogOn == 0) EndRrPeriod(block_);
+      if (!PassesTakeParts()) EndRrPeriod(block_);
     }
     StoreRecordMeanRr();
     return findings_;
@@ -87,7 +87,7 @@ class BeatWalk {
   /// The first beat of a rhythm is still counted under the one before it.
   void Visit(int beat) {
     TidyBeat(beat);
-    if (TextLogOn != 0) CountForLines(beat);
+    if (PassesTakeParts()) CountForLines(beat);
     FollowExcitation(beat);  // at once, while CurrentRhythm may pass over a mark
     FollowConductionMark(beat);
     AddBeatToStep(beat, block_, step_, findings_);

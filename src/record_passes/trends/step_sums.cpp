@@ -83,7 +83,7 @@ void AddBeatToStep(int beat, int block, StepSums& step, PassFindings& findings) 
 
   constexpr int kDeepestT = 250;
   const bool signal_at_hand = (block - 1) * PortionLength == WindowOffset;
-  const bool averaging = TextLogOn != 0 && AlarmMode == 0 && signal_at_hand;
+  const bool averaging = PassesTakeParts() && AlarmMode == 0 && signal_at_hand;
   for (int lead = 1; lead <= LeadCount; ++lead) {
     if (const int weight = StWeight(beat, lead); weight > 0) {
       AddStLevel(beat, lead, weight, step.leads[lead]);

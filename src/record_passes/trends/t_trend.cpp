@@ -53,7 +53,7 @@ void EndTStep(int lead, int block, const ValueSum& t_depth, int heart_rate, TDro
     MonitoringResult.TValueMin[lead] = value;
     MonitoringResult.TValueMinPosition[lead] = BeatOnset[BeatCursor];
   }
-  if (TextLogOn == 0) return;
+  if (!PassesTakeParts()) return;
 
   TrendTable[PassStep].TValue[lead] = value;
   const bool deep = static_cast<float>(value) < 10.0F * P_to[lead];

@@ -52,7 +52,7 @@ int EndRateStep(StepSums& step, PassFindings& findings) {
     const ValueSum& intervals = step.rhythm_rr[rhythm];
     if (intervals.count <= 2 || intervals.Mean() <= 0) continue;
     const int rate = RoundHalfEven(static_cast<double>(PortionLength2) / intervals.Mean());
-    if (TextLogOn != 0 && AlarmMode == 0) NoteExcursion(rhythm, rate, intervals, findings);
+    if (PassesTakeParts() && AlarmMode == 0) NoteExcursion(rhythm, rate, intervals, findings);
     highest = std::max(highest, rate);
   }
   if (highest > 0) TrendTable[PassStep].HeartRate = highest;
@@ -94,7 +94,7 @@ void EndQtStep(const ValueSum& samples, LongestInterval& longest) {
 
 }  // namespace
 
-bool IsSummarizedBlock(int block) { return TextLogOn != 0 && (AlarmMode != 0 || block == PassEndBlock); }
+bool IsSummarizedBlock(int block) { return PassesTakeParts() && (AlarmMode != 0 || block == PassEndBlock); }
 
 void EndTrendStep(int block, StepSums& step, PassFindings& findings) {
   const int heart_rate = EndRateStep(step, findings);

@@ -50,13 +50,13 @@ TEST(DetectionLoop, OverlookedComplexInALongIntervalReplacesTheCandidate) {
   LatestComplex().AbsoluteReference = LatestComplex().ReferencePoint = kLatestOnset + 7;
 
   using driver::Stage;
-  ASSERT_EQ(driver::DetectCandidate(), Stage::kAssembly);
-  ASSERT_EQ(driver::AssembleCandidate(), Stage::kOnsetsAndRescan);
-  ASSERT_EQ(driver::SettleCandidate(), Stage::kAssembly);
-  ASSERT_EQ(driver::AssembleCandidate(), Stage::kOnsetsAndRescan);
-  EXPECT_EQ(driver::SettleCandidate(), Stage::kLeadRelations);
+  ASSERT_EQ(driver::DetectCandidate(), Stage::kAssembleCandidate);
+  ASSERT_EQ(driver::AssembleCandidate(), Stage::kSettleCandidate);
+  ASSERT_EQ(driver::SettleCandidate(), Stage::kAssembleCandidate);
+  ASSERT_EQ(driver::AssembleCandidate(), Stage::kSettleCandidate);
+  EXPECT_EQ(driver::SettleCandidate(), Stage::kCheckLeadRelations);
   EXPECT_NEAR(NewComplex().Onset, kDueOnset, 3);
-  EXPECT_EQ(driver::RematchCandidate(), Stage::kAcceptance);
+  EXPECT_EQ(driver::RematchCandidate(), Stage::kTrimSingleLeadOnset);
 }
 
 TEST(DetectionLoop, FindsTheBeatsOfARecordingThatListsFragments) {

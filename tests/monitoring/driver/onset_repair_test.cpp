@@ -88,7 +88,7 @@ TEST(OnsetRepair, LaterOnsetOfASingleLeadChangesBothIntervals) {
     latest.Measures[kQrsMeasure] = 42;
     PortionSignalWindow[1][1800] = next_level;
 
-    EXPECT_EQ(TrimSingleLeadOnset(), Stage::kCounting);
+    EXPECT_EQ(TrimSingleLeadOnset(), Stage::kCountLatestComplex);
     EXPECT_EQ(latest.AbsoluteOnset, 1600);
     EXPECT_EQ(latest.RR, 200);
     EXPECT_EQ(NewComplex().RR, 200);

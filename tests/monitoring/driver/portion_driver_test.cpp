@@ -83,7 +83,7 @@ TEST(PortionDriver, WholeRecordingFlushesItsLastBeats) {
   StartSteadyWindow();
   OnlineMode = 0;
   ExhaustLeads(7000);
-  EXPECT_EQ(DetectCandidate(), Stage::kAcceptance);
+  EXPECT_EQ(DetectCandidate(), Stage::kTrimSingleLeadOnset);
   EXPECT_FALSE(IsPosition(NewComplex().Onset));
 
   LatestComplex().AbsoluteOnset = 7500;
@@ -98,7 +98,7 @@ TEST(PortionDriver, CandidateNeedsALeadThatShowsIt) {
 
   LatestComplex().Onset = kNoPosition;
   LatestComplex().AbsoluteOnset = -20'000;
-  EXPECT_EQ(AssembleCandidate(), Stage::kPromotion) << "after a long gap there is nothing to test it against";
+  EXPECT_EQ(AssembleCandidate(), Stage::kPromoteCandidate) << "after a long gap there is nothing to test it against";
   EXPECT_EQ(NewComplex().RR, 7500);
 }
 
@@ -106,7 +106,7 @@ TEST(PortionDriver, BaselineJumpTakesALeadOutOfTheCandidate) {
   StartSteadyWindow();
   PortionSignalWindow[1][1600] = 400;
   PortionSignalWindow[2][1600] = 401;
-  EXPECT_EQ(SettleCandidate(), Stage::kLeadRelations);
+  EXPECT_EQ(SettleCandidate(), Stage::kCheckLeadRelations);
   EXPECT_GT(NewComplex().LeadCodes[1], kMissingLead);
   EXPECT_EQ(NewComplex().LeadCodes[2], kJumpingLead);
 }
@@ -118,7 +118,7 @@ TEST(PortionDriver, QtOfTheOtherConductionCountsAfterSuchABeat) {
   SetMatch(kLatestComplex, kOtherMainFormMatch, 500, 100);
   ComplexScoreMargins.Fill(0);
   NextComplexRescanFlag = kReplacedByRescan;
-  EXPECT_EQ(RematchCandidate(), Stage::kAcceptance);
+  EXPECT_EQ(RematchCandidate(), Stage::kTrimSingleLeadOnset);
   EXPECT_EQ(CurrentQt, 120);
   EXPECT_EQ(ComplexScoreMargins[kLatestComplex], 400);
 }
@@ -126,7 +126,7 @@ TEST(PortionDriver, QtOfTheOtherConductionCountsAfterSuchABeat) {
 TEST(PortionDriver, ErrorAfterTheCountingStillMovesTheWindowOn) {
   StartSteadyWindow();
   CurrentForm = 99;
-  EXPECT_THROW(RunPass(Stage::kAcceptance), RangeError);
+  EXPECT_THROW(RunPass(Stage::kTrimSingleLeadOnset), RangeError);
   EXPECT_EQ(BeatCount, 21);
   EXPECT_EQ(CurrentComplex().Onset, 1600);
   EXPECT_EQ(LatestComplex().Onset, 1800);
@@ -137,7 +137,7 @@ TEST(PortionDriver, ErrorBeforeTheCountingOnlyCostsTheCandidate) {
   StartSteadyWindow();
   ChooseSlotWithoutGrade();
   LatestComplex().AbsoluteOnset = 1'000'000;  // the candidate's interval doesn't fit its field
-  EXPECT_THROW(RunPass(Stage::kAssembly), RangeError);
+  EXPECT_THROW(RunPass(Stage::kAssembleCandidate), RangeError);
   EXPECT_EQ(BeatCount, 20);
   EXPECT_EQ(LatestComplex().Onset, 1600);
   EXPECT_EQ(LeadWaveSlots[1].SlotCount, 0);

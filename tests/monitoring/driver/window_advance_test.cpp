@@ -15,7 +15,7 @@ TEST(Withdrawal, NextBeatTakesNumberAndInterval) {
   BeatPQ[9] = 40;
   BeatAtrialTrain[9] = 4;
 
-  EXPECT_EQ(WithdrawCurrentBeat(), Stage::kPromotion);
+  EXPECT_EQ(WithdrawCurrentBeat(), Stage::kPromoteCandidate);
   EXPECT_EQ(BeatCount, 9);
   EXPECT_EQ(CurrentBeat, 8);
   EXPECT_EQ(DataBlockTable[1].last, 9);
@@ -60,8 +60,8 @@ TEST(WindowAdvance, CandidateIsPromotedAndItsSlotsAreUsedUp) {
   }
   LeadWaveSlots[1].ChosenSlot = 1;
 
-  EXPECT_EQ(AdvanceWindow(), Stage::kPromotion);
-  EXPECT_EQ(PromoteCandidate(), Stage::kCandidateClearing);
+  EXPECT_EQ(AdvanceWindow(), Stage::kPromoteCandidate);
+  EXPECT_EQ(PromoteCandidate(), Stage::kClearCandidate);
   EXPECT_EQ(ClearCandidate(), Stage::kEndOfPass);
 
   EXPECT_EQ(PreviousComplex().Onset, kOnset);

@@ -91,7 +91,7 @@ void LearnDriftOfMainForm() {
   }
 }
 
-bool IsWholeRecordingPass() { return OnlineMode == 0 && TextLogOn == 0; }
+bool IsWholeRecordingPass() { return !IsMonitoring() && !PassesTakeParts(); }
 
 /// What was taken for the normal conduction was the changed one: the recording has to be analysed again, beginning with
 /// that. The monitoring can't go back, and would only lose its main form.

@@ -80,7 +80,7 @@ void SwitchConductionState(int complex) {
   MeanRR = ReferenceRR;
 
   CurrentForm = leaves_normal_conduction ? kChangedForm : kMainForm;
-  if (OnlineMode != 0) AnnounceConduction();
+  if (IsMonitoring()) AnnounceConduction();
   for (int place = kNewComplex; place <= kSecondPreviousComplex; ++place) {
     ComplexWindow[place].MatchStatus = AfterSwitch(ComplexWindow[place].MatchStatus);
     ComplexWindow[place].EarlyPairFlag = 0;

@@ -70,7 +70,7 @@ bool RegisterLatestBeat() {
   // The interval before the first beat of a later piece spans the gap in the recording.
   if (FragmentCount > 0 && FragmentIndex > 1 && FragmentBeatCount == 1) latest.DroppedLeadCount = LeadCount;
 
-  if (OnlineMode != 0) {
+  if (IsMonitoring()) {
     EnterIntoBlockWhileMonitoring();
   } else if (!EnterIntoBlockOfWholeRecording()) {
     return false;
@@ -91,16 +91,16 @@ Stage CountLatestComplex(Pass& pass) {
   if (BeatCount >= MaxBeats - 1 || WindowNumber > kMaxDataBlocks) return Stage::kEndOfCall;
 
   pass.progress = Progress::kLatestCounted;
-  if (!RegisterLatestBeat()) return Stage::kBeatRecords;
+  if (!RegisterLatestBeat()) return Stage::kStoreBeatRecords;
   UpdateRecentMeanRR();
 
   if (CurrentBeat == 1) SettleFirstBeat();
-  if (CurrentBeat <= 1) return Stage::kBeatRecords;
+  if (CurrentBeat <= 1) return Stage::kStoreBeatRecords;
   if (CurrentBeat == 2 && LacksSignalBefore(CurrentBeat)) {
     BeatClasses[CurrentBeat] = kArtefactBeat;
-    return Stage::kBeatRecords;
+    return Stage::kStoreBeatRecords;
   }
-  return Stage::kSignalScreen;
+  return Stage::kScreenSignal;
 }
 
 }  // namespace ecg::driver

@@ -95,7 +95,7 @@ Stage ReviseLeadsByBaseline(Pass& pass) {
     SetComplexReferencePoint(kCurrentComplex);
     UpdateReferenceRR();
   }
-  return Stage::kLeadVote;
+  return Stage::kVoteOnCurrentBeat;
 }
 
 }  // namespace ecg::driver

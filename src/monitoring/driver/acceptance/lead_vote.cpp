@@ -100,7 +100,7 @@ Stage VoteOnCurrentBeat(const Pass& pass) {
 
   // A single lead that matches the beat's best form outweighs all others.
   if (const Votes votes = CollectVotes(); votes.matching == 0) {
-    if (IsVotedOut(votes, size.regular)) return Stage::kWithdrawal;
+    if (IsVotedOut(votes, size.regular)) return Stage::kWithdrawCurrentBeat;
     if (votes.Against() >= 0.9 * LeadCount) BeatClasses[CurrentBeat] = kArtefactBeat;
   }
   return ApplyWithdrawalRules(size);

@@ -25,7 +25,8 @@ struct BeatSize {
 
 BeatSize WeighCurrentBeat(int good_leads);
 
-/// Names kWithdrawal for a false beat, kRestoration for an artefact, and otherwise kFinalMeasurement.
+/// Names kWithdrawCurrentBeat for a false beat, kRestoreHiddenComplex for an artefact, and otherwise
+/// kMeasureCurrentBeat.
 Stage ApplyWithdrawalRules(BeatSize size);
 
 }  // namespace ecg::driver

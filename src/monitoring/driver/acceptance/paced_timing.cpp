@@ -61,17 +61,17 @@ Stage JudgePacedTiming() {
     const QrsComplex& beat = CurrentComplex();
     if (beat.DroppedLeadCount >= LeadCount) {  // the electrodes were off: nothing tells what the heart did
       BeatClasses[CurrentBeat] = kArtefactBeat;
-      return Stage::kRestoration;
+      return Stage::kRestoreHiddenComplex;
     }
     const int missing_leads = CountLeadsWhere([&](int lead) { return beat.LeadCodes[lead] <= kMissingLead; });
     if (FollowsLoneStimulus() && missing_leads < LeadLimit4) BeatClasses[CurrentBeat] = kMissedStimulusBeat;
     if (beat.RR > 1.9 * PacedRR && beat.RR > Dur1500) MarkPacedPause(missing_leads);
-    if (HasOtherClass(CurrentBeat, kNormalBeat)) return Stage::kRestoration;
+    if (HasOtherClass(CurrentBeat, kNormalBeat)) return Stage::kRestoreHiddenComplex;
   }
 
   UpdateReferenceRR();
   if (ReferenceRR > 0) RecordHeartRate = RoundHalfEven(static_cast<double>(PortionLength2) / ReferenceRR);
-  return Stage::kBaseline;
+  return Stage::kReviseLeadsByBaseline;
 }
 
 }  // namespace ecg::driver

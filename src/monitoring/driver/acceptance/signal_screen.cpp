@@ -100,13 +100,13 @@ Stage SkipAsArtefact(Stage next) {
 }  // namespace
 
 Stage ScreenSignal() {
-  if (!IsPosition(CurrentComplex().Onset)) return SkipAsArtefact(Stage::kBeatRecords);
-  if (CurrentRR() <= 0) return Stage::kRestoration;
+  if (!IsPosition(CurrentComplex().Onset)) return SkipAsArtefact(Stage::kStoreBeatRecords);
+  if (CurrentRR() <= 0) return Stage::kRestoreHiddenComplex;
 
   if (IsMarkedByRecorder()) {
     EctopyMarks[CurrentBeat] = kSecondHeaderListMark;
     ++SecondHeaderMarkIndex;
-    return SkipAsArtefact(Stage::kRestoration);
+    return SkipAsArtefact(Stage::kRestoreHiddenComplex);
   }
 
   if (PreviousComplex().Onset > 0 && DemoteFaultyLeads() >= LeadQuorumMajor) {
@@ -114,11 +114,11 @@ Stage ScreenSignal() {
     constexpr CodeSet kOddClasses{kVentricularBeat, kSupraventricularBeat, kLateBeat, kUncertainVentricularBeat,
                                   kPauseBeat};
     if (HasClass(PreviousBeat, kOddClasses)) BeatClasses[PreviousBeat] = kArtefactBeat;
-    return SkipAsArtefact(Stage::kRestoration);
+    return SkipAsArtefact(Stage::kRestoreHiddenComplex);
   }
 
-  if (LatestComplex().Onset < kFirstWindowPosition + Dur250) return SkipAsArtefact(Stage::kRestoration);
-  return Stage::kStimulusCheck;
+  if (LatestComplex().Onset < kFirstWindowPosition + Dur250) return SkipAsArtefact(Stage::kRestoreHiddenComplex);
+  return Stage::kCheckForStimulus;
 }
 
 }  // namespace ecg::driver

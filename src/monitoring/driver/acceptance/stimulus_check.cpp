@@ -80,18 +80,18 @@ Stage CheckForStimulus() {
     FindPacingStimulus(kCurrentComplex);
     if (PrefersNoMainForm(CurrentComplex()) && IsStimulusArtefact(kCurrentComplex)) {
       RememberLoneStimulus();
-      return Stage::kWithdrawal;
+      return Stage::kWithdrawCurrentBeat;
     }
     if (IsTraceOfListedStimulus()) {
       BeatClasses[CurrentBeat] = kArtefactBeat;
-      return Stage::kWithdrawal;
+      return Stage::kWithdrawCurrentBeat;
     }
   }
 
   RemeasureLatestComplex();
   MatchComplexToRecentComplexes(kCurrentComplex);
   ClearRemeasureRequests(LatestComplex());
-  return Stage::kPacedTiming;
+  return Stage::kJudgePacedTiming;
 }
 
 }  // namespace ecg::driver

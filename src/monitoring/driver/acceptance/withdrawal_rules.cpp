@@ -232,19 +232,19 @@ Stage ApplyWithdrawalRules(BeatSize size) {
   if (LiesInSuspectPlace(size) && IsUnbacked() && IsInferiorToNextBeat(size)) {
     // For such a beat poor leads count as small ones, in all rules from here on.
     size.small_leads += static_cast<float>(size.poor_leads);
-    if (IsTooSmallForItsPlace(size)) return Stage::kWithdrawal;
+    if (IsTooSmallForItsPlace(size)) return Stage::kWithdrawCurrentBeat;
   }
-  if (IsFalseInSingleLead()) return Stage::kWithdrawal;
+  if (IsFalseInSingleLead()) return Stage::kWithdrawCurrentBeat;
 
   if (HasShortIntervalOutsideRun()) {
-    if (IsFalseWithinOneInterval(size)) return Stage::kWithdrawal;
+    if (IsFalseWithinOneInterval(size)) return Stage::kWithdrawCurrentBeat;
     if (IsPoorlyShown(size)) {
       const bool stimulated = PacemakerFlag > 0 && HasAnySpike();
-      if (stimulated ? IsMereStimulus(size) : IsFalseWithoutStimulus(size)) return Stage::kWithdrawal;
+      if (stimulated ? IsMereStimulus(size) : IsFalseWithoutStimulus(size)) return Stage::kWithdrawCurrentBeat;
       if (stimulated) BeatClasses[CurrentBeat] = kArtefactBeat;
     }
   }
-  return HasClass(CurrentBeat, kArtefactBeat) ? Stage::kRestoration : Stage::kFinalMeasurement;
+  return HasClass(CurrentBeat, kArtefactBeat) ? Stage::kRestoreHiddenComplex : Stage::kMeasureCurrentBeat;
 }
 
 }  // namespace ecg::driver

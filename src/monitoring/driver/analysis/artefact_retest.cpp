@@ -102,11 +102,11 @@ bool IsFalseDetection() {
 
 Stage RetestArtefact() {
   // One of two like ventricular beats in quick succession is beyond doubt, and has nothing to teach the references.
-  if (HasClass(CurrentBeat, kVentricularGroup) && CurrentComplex().EarlyPairFlag != 0) return Stage::kLeadActivity;
-  if (RelabelByPacing()) return Stage::kLearning;
+  if (HasClass(CurrentBeat, kVentricularGroup) && CurrentComplex().EarlyPairFlag != 0) return Stage::kStoreLeadActivity;
+  if (RelabelByPacing()) return Stage::kLearnFromBeat;
 
   if (CurrentRR() < kShortestRR) BeatClasses[CurrentBeat] = kArtefactBeat;
-  return HasClass(CurrentBeat, kArtefactBeat) && IsFalseDetection() ? Stage::kWithdrawal : Stage::kRefinement;
+  return HasClass(CurrentBeat, kArtefactBeat) && IsFalseDetection() ? Stage::kWithdrawCurrentBeat : Stage::kRefineClass;
 }
 
 }  // namespace ecg::driver

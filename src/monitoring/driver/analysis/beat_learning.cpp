@@ -107,14 +107,14 @@ Stage LearnFromBeat() {
   } else {
     DiscardRepolarization();
   }
-  return Stage::kLeadActivity;
+  return Stage::kStoreLeadActivity;
 }
 
 Stage StoreLeadActivity() {
   for (int lead = 1; lead <= LeadCount; ++lead) {
     BeatLeadActivity[CurrentBeat][lead] = CurrentComplex().ComplexPrecedingNoise[lead];
   }
-  return Stage::kPWaveCorrections;
+  return Stage::kCorrectByPWaves;
 }
 
 }  // namespace ecg::driver

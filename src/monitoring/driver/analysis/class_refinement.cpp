@@ -182,7 +182,7 @@ Stage RefineClass() {
   if (HasClass(CurrentBeat, kSupraventricularGroup)) {
     BeatClasses[CurrentBeat] = RefinedSupraventricularClass(BeatClasses[CurrentBeat]);
   }
-  return Stage::kLearning;
+  return Stage::kLearnFromBeat;
 }
 
 }  // namespace ecg::driver

@@ -153,20 +153,20 @@ Stage ClassifyCurrentBeat() {
   if (ShowsOtherConduction()) {
     if (const std::optional<int> start = StartOfLastingRun()) {
       SwitchConductionState(*start);
-      return Stage::kNoiseAndPause;
+      return Stage::kJudgeNoiseAndPause;
     }
     MarkAsConductionBeat();
-    if (KeepsTheRhythm()) return Stage::kLearning;
+    if (KeepsTheRhythm()) return Stage::kLearnFromBeat;
   }
 
   ClassifyComplex();
-  if (ConfirmConductionChange()) return Stage::kNoiseAndPause;
+  if (ConfirmConductionChange()) return Stage::kJudgeNoiseAndPause;
 
   if (ConductionChangeEstablished == 0 && HasConductionSigns(CurrentBeat) && HasConductionSigns(PreviousBeat) &&
       HasConductionSigns(SecondPreviousBeat)) {
     ++ConductionBeatCount;
   }
-  return Stage::kArtefactRetest;
+  return Stage::kRetestArtefact;
 }
 
 }  // namespace ecg::driver

@@ -144,7 +144,7 @@ bool MoveOnsetToGoodLeads() {
 }
 
 Stage MeasureCurrentBeat() {
-  if (HasClass(CurrentBeat, kArtefactBeat)) return Stage::kRestoration;
+  if (HasClass(CurrentBeat, kArtefactBeat)) return Stage::kRestoreHiddenComplex;
 
   QrsComplex& complex = CurrentComplex();
   MeasureComplexLeads(kCurrentComplex, kUnsteadyLead);
@@ -165,7 +165,7 @@ Stage MeasureCurrentBeat() {
   }
   SummarizeComplexNoise(kCurrentComplex);
   CompareWithPreviousRepolarization();
-  return Stage::kPWavesAndPacing;
+  return Stage::kAnalyzePWavesAndPacing;
 }
 
 }  // namespace ecg::driver

@@ -138,7 +138,7 @@ void SearchHistory() {
 
 Stage RestoreHiddenComplex() {
   if (MayHideAComplex()) SearchHistory();
-  return Stage::kLateCorrections;
+  return Stage::kCorrectRecentClasses;
 }
 
 }  // namespace ecg::driver

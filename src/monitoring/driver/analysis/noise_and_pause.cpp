@@ -112,7 +112,7 @@ Stage JudgeNoiseAndPause() {
   SumActivityBeforeBeat();
   PauseExamined = 0;
   JudgeInterval();
-  return Stage::kRestoration;
+  return Stage::kRestoreHiddenComplex;
 }
 
 }  // namespace ecg::driver

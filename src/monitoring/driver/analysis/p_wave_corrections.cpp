@@ -174,7 +174,7 @@ bool MayBeAberrant() {
 }  // namespace
 
 Stage CorrectByPWaves() {
-  if (HasClass(CurrentBeat, kArtefactBeat)) return Stage::kNoiseAndPause;
+  if (HasClass(CurrentBeat, kArtefactBeat)) return Stage::kJudgeNoiseAndPause;
 
   AcquitSinusBeat();
   ConvictByForeignP();
@@ -186,11 +186,11 @@ Stage CorrectByPWaves() {
   }
   ConfirmVariantByUnusualP();
 
-  if (OnlineMode == 0 && MayBeAberrant()) {
+  if (!IsMonitoring() && MayBeAberrant()) {
     if (HasClass(CurrentBeat, kAberrantBeat)) BeatClasses[CurrentBeat] = kVentricularBeat;
     ConfirmAtrialOrigin();
   }
-  return Stage::kNoiseAndPause;
+  return Stage::kJudgeNoiseAndPause;
 }
 
 }  // namespace ecg::driver

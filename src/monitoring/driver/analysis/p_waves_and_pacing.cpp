@@ -99,12 +99,13 @@ Stage SettlePacedBeat() {
 
   if (MayBeExtrasystole()) {
     AskClassifierForExtrasystole();
-    return Stage::kLearning;
+    return Stage::kLearnFromBeat;
   }
-  if (HasClass(CurrentBeat, kSettledByStimuli)) return Stage::kLearning;
-  if (HasClass(CurrentBeat, kArtefactBeat)) return IsPartOfPreviousBeat() ? Stage::kWithdrawal : Stage::kLearning;
+  if (HasClass(CurrentBeat, kSettledByStimuli)) return Stage::kLearnFromBeat;
+  if (HasClass(CurrentBeat, kArtefactBeat))
+    return IsPartOfPreviousBeat() ? Stage::kWithdrawCurrentBeat : Stage::kLearnFromBeat;
   LearnOwnForm();
-  return Stage::kClassification;
+  return Stage::kClassifyCurrentBeat;
 }
 
 }  // namespace
@@ -114,7 +115,7 @@ Stage AnalyzePWavesAndPacing() {
   if (HasOtherClass(CurrentBeat, kArtefactBeat)) AnalyzeComplexPWaves();
   if (OnsetIsInDoubt()) AdvanceQrsOnset();
   FindStPoint(CurrentForm);
-  return PacemakerFlag != 0 ? SettlePacedBeat() : Stage::kClassification;
+  return PacemakerFlag != 0 ? SettlePacedBeat() : Stage::kClassifyCurrentBeat;
 }
 
 }  // namespace ecg::driver

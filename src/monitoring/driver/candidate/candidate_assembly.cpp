@@ -36,7 +36,7 @@ Stage FlushWindow() {
     candidate.LeadCodes[lead] = kMissingLead;
     LeadWaveSlots[lead].ChosenSlot = 0;
   }
-  return Stage::kAcceptance;
+  return Stage::kTrimSingleLeadOnset;
 }
 
 /// Dead leads don't count against the candidate: only those that work and still don't show it.
@@ -87,14 +87,14 @@ bool MayFollowMissedComplex(const QrsComplex& candidate) {
 
 Stage DetectCandidate() {
   DetectLeadComplexes();
-  const bool monitoring = OnlineMode != 0;
+  const bool monitoring = IsMonitoring();
   // Every lead must have had the chance to find the next complex before the leads are compared.
   if (monitoring && WindowWriteIndex - LatestComplex().Onset < Dur2000) return Stage::kEndOfCall;
-  if (!HasWaitingWaveSlot()) return monitoring || TextLogOn != 0 ? Stage::kEndOfCall : FlushWindow();
+  if (!HasWaitingWaveSlot()) return monitoring || PassesTakeParts() ? Stage::kEndOfCall : FlushWindow();
 
   NextComplexRescanFlag = kNotRescanned;
   SelectComplexSlots();
-  return ComplexReferenceLead == 0 ? Stage::kNoComplex : Stage::kAssembly;
+  return ComplexReferenceLead == 0 ? Stage::kNoComplex : Stage::kAssembleCandidate;
 }
 
 Stage AssembleCandidate() {
@@ -105,9 +105,9 @@ Stage AssembleCandidate() {
   candidate.RR = std::min<int>(candidate.AbsoluteOnset - LatestComplex().AbsoluteOnset, PortionLength);
   candidate.WeakLeadCount = CountLeadsWhere([&](int lead) { return candidate.LeadCodes[lead] < kGoodLead; });
 
-  if (!IsPosition(LatestComplex().Onset)) return Stage::kPromotion;
+  if (!IsPosition(LatestComplex().Onset)) return Stage::kPromoteCandidate;
   if (LacksSupport(candidate)) return Stage::kDropCandidate;
-  if (candidate.Onset < kFirstWindowPosition + Dur250) return Stage::kCandidateClearing;
+  if (candidate.Onset < kFirstWindowPosition + Dur250) return Stage::kClearCandidate;
   if (candidate.RR <= 0) return Stage::kDropCandidate;
 
   MeasureAllLeads(candidate);
@@ -117,7 +117,7 @@ Stage AssembleCandidate() {
   if (PacemakerFlag != 0 && PacingFileOpen != 0) MatchStimulusOfCandidate(kVentricularSpike);
   MatchComplexToRecentComplexes(kNewComplex);
   if (HasOrdinaryOnset(candidate)) RedelineateComplex(kNewComplex);
-  return Stage::kOnsetsAndRescan;
+  return Stage::kSettleCandidate;
 }
 
 Stage SettleCandidate() {
@@ -126,7 +126,7 @@ Stage SettleCandidate() {
   MeasureInterbeatActivity(kNewComplex);
   SetComplexReferencePoint(kNewComplex);
   if (PacemakerFlag != 0) FindStimuliOfCandidate();
-  if (!IsPosition(LatestComplex().Onset)) return Stage::kPromotion;
+  if (!IsPosition(LatestComplex().Onset)) return Stage::kPromoteCandidate;
 
   QrsComplex& candidate = NewComplex();
   MarkBaselineJumps(candidate);
@@ -134,10 +134,10 @@ Stage SettleCandidate() {
     RescanForNextComplex();
     if (NextComplexRescanFlag == kReplacedByRescan) {
       candidate.QrsEnd = kNoPosition;
-      return Stage::kAssembly;
+      return Stage::kAssembleCandidate;
     }
   }
-  return Stage::kLeadRelations;
+  return Stage::kCheckLeadRelations;
 }
 
 }  // namespace ecg::driver

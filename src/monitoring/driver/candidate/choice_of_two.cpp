@@ -197,7 +197,7 @@ Stage ChooseByLeads() {
   }
 
   if (candidate.RR >= CurrentQt - Dur40 || candidate.QrsEnd - latest.Onset >= CurrentQt + Dur40) {
-    return Stage::kAcceptance;
+    return Stage::kTrimSingleLeadOnset;
   }
   if (candidate.WeakLeadCount != latest.WeakLeadCount) {
     return candidate.WeakLeadCount > latest.WeakLeadCount ? Stage::kDropCandidate : Stage::kDropLatest;
@@ -208,7 +208,7 @@ Stage ChooseByLeads() {
 }  // namespace
 
 Stage ChooseBetweenComplexes() {
-  if (ExceedsRefractoryTime() || IsApartFromLatest()) return Stage::kAcceptance;
+  if (ExceedsRefractoryTime() || IsApartFromLatest()) return Stage::kTrimSingleLeadOnset;
   for (const auto rule : {ChooseByForm, ChooseByStimuli, ChooseByScores}) {
     if (const Verdict verdict = rule()) return *verdict;
   }

@@ -129,9 +129,9 @@ bool IsWeakerOneOfPair() {
 
 Stage ReviewLatestComplex(const Pass& pass) {
   const QrsComplex& latest = LatestComplex();
-  if (latest.EarlyPairFlag == 1 && (NewComplex().RR > Dur200 || SwingSlotMode > 0)) return Stage::kAcceptance;
+  if (latest.EarlyPairFlag == 1 && (NewComplex().RR > Dur200 || SwingSlotMode > 0)) return Stage::kTrimSingleLeadOnset;
   if (PacemakerFlag != 0 && PrefersNoMainForm(latest) && IsStimulusArtefact(kLatestComplex)) return Stage::kDropLatest;
-  if (CandidateKeepsTheRhythm()) return Stage::kAcceptance;
+  if (CandidateKeepsTheRhythm()) return Stage::kTrimSingleLeadOnset;
 
   if (LatestIsStray()) {
     SmallLeadScore = SumOverLeads(SmallnessOfLatest);
@@ -139,7 +139,7 @@ Stage ReviewLatestComplex(const Pass& pass) {
     if (IsTWaveOfBeatBefore(pass.t_wave_excess)) return Stage::kDropLatestUnmerged;
     if (LatestIsFalseInSingleLead()) return Stage::kDropLatest;
   }
-  return IsWeakerOneOfPair() ? Stage::kDropLatest : Stage::kChoiceOfTwo;
+  return IsWeakerOneOfPair() ? Stage::kDropLatest : Stage::kChooseBetweenComplexes;
 }
 
 }  // namespace ecg::driver

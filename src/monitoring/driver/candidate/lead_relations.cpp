@@ -237,7 +237,7 @@ void DistrustSwings() {
 }  // namespace
 
 Stage CheckLeadRelations() {
-  if (!RunElectrodeTest()) return Stage::kRematching;
+  if (!RunElectrodeTest()) return Stage::kRematchCandidate;
   DistrustSwings();
   return Stage::kDropLatest;
 }

@@ -207,13 +207,13 @@ bool IsFalsePrematureCandidate(int t_wave_excess) {
 }
 
 Stage ScreenPrematureCandidate(Pass& pass) {
-  if (CandidateKeepsTheRhythm()) return Stage::kLatestComplexReview;
+  if (CandidateKeepsTheRhythm()) return Stage::kReviewLatestComplex;
   if (LiesWhereTWaveIs()) MatchBySignal();
-  if (NewComplex().RR >= 0.82 * ReferenceRR || !MatchesPoorly()) return Stage::kLatestComplexReview;
+  if (NewComplex().RR >= 0.82 * ReferenceRR || !MatchesPoorly()) return Stage::kReviewLatestComplex;
 
   SmallLeadScore = SmallLeadScoreOfCandidate();
   pass.t_wave_excess = TWaveExcessOfCandidate();
-  return IsFalsePrematureCandidate(pass.t_wave_excess) ? Stage::kDropCandidate : Stage::kLatestComplexReview;
+  return IsFalsePrematureCandidate(pass.t_wave_excess) ? Stage::kDropCandidate : Stage::kReviewLatestComplex;
 }
 
 }  // namespace ecg::driver

@@ -46,7 +46,7 @@ Stage RematchCandidate() {
   MatchComplexToRecentComplexes(kNewComplex);
   ClearRemeasureRequests(NewComplex());
   // Two early complexes of one form are a run of beats.
-  if (NewComplex().EarlyPairFlag == 1) return Stage::kAcceptance;
+  if (NewComplex().EarlyPairFlag == 1) return Stage::kTrimSingleLeadOnset;
 
   if (HasTwoConductionStates()) RenewAlternateForm();
   CurrentQt = QtAllowedFor(LatestComplex());
@@ -59,7 +59,7 @@ Stage RematchCandidate() {
     if (!rescanned && CandidateIsStimulus()) return Stage::kDropCandidate;
     if (LatestIsAtrialStimulus()) return Stage::kDropLatest;
   }
-  return rescanned ? Stage::kAcceptance : Stage::kPrematureCandidate;
+  return rescanned ? Stage::kTrimSingleLeadOnset : Stage::kScreenPrematureCandidate;
 }
 
 }  // namespace ecg::driver

@@ -52,7 +52,7 @@ void TellChangeOfPType() {
 }  // namespace
 
 Stage UpdateAnswerValues() {
-  if (OnlineMode == 0 || CurrentBeat < 1) return Stage::kWindowAdvance;
+  if (!IsMonitoring() || CurrentBeat < 1) return Stage::kAdvanceWindow;
 
   UpdateRateAndAverageQrs();
   if (IsAvRhythm()) {
@@ -65,7 +65,7 @@ Stage UpdateAnswerValues() {
     StNextTime += int{Dur5000};
     TrackStLevels();
   }
-  return Stage::kWindowAdvance;
+  return Stage::kAdvanceWindow;
 }
 
 }  // namespace ecg::driver

@@ -129,13 +129,13 @@ Stage UpdateReferences() {
     UpdateFormTemplates(PreviousBeat, ComplexInserted != 0 ? kSecondPreviousComplex : kPreviousComplex);
   }
   if (IntervalShowsTheRhythm()) AdaptReferenceRR();
-  return Stage::kBeatRecords;
+  return Stage::kStoreBeatRecords;
 }
 
 Stage StoreBeatRecords() {
   UpdateRecentMeanRR();
   ExtendRrTrend();
-  if (CurrentBeat < 1) return Stage::kWindowAdvance;
+  if (CurrentBeat < 1) return Stage::kAdvanceWindow;
   if (CurrentBeat > 1) EnterIntoRecentBeats();
 
   SumActivityBeforeBeat();
@@ -148,7 +148,7 @@ Stage StoreBeatRecords() {
     StoreMatches();
     if (HasClass(CurrentBeat, kArtefactBeat)) MarkBaselineJump();
   }
-  return Stage::kWorkingRecords;
+  return Stage::kWriteWorkingRecords;
 }
 
 }  // namespace ecg::driver

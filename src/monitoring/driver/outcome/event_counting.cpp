@@ -50,7 +50,7 @@ void MarkPattern() {
   // The patterns ask for the forms of their beats, and this one's isn't stored yet.
   BeatForm[CurrentBeat] = CurrentComplex().BestForm;
   MarkEctopyPattern(CurrentBeat, BeatClasses[CurrentBeat]);
-  if (OnlineMode != 0 && HasMark(CurrentBeat, kRunMark)) MarkParoxysm();
+  if (IsMonitoring() && HasMark(CurrentBeat, kRunMark)) MarkParoxysm();
 }
 
 int VentricularSubtype() {
@@ -99,9 +99,9 @@ void MarkInterpolatedBeat() {
 
 Stage CountEvents() {
   if (HasClass(CurrentBeat, kEctopicClasses)) MarkPattern();
-  if (OnlineMode != 0) ReportBeat();
+  if (IsMonitoring()) ReportBeat();
   MarkInterpolatedBeat();
-  return Stage::kReferenceUpkeep;
+  return Stage::kUpdateReferences;
 }
 
 }  // namespace ecg::driver

@@ -97,7 +97,7 @@ Stage CorrectRecentClasses() {
   if (HasClass(CurrentBeat, kPauseBeat) && !IsPosition(PreviousComplex().Onset)) {
     BeatClasses[CurrentBeat] = kArtefactBeat;
   }
-  return Stage::kEvents;
+  return Stage::kCountEvents;
 }
 
 }  // namespace ecg::driver

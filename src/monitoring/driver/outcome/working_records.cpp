@@ -82,14 +82,14 @@ void AppendRecord(const char* name, const Record& record) {
 }  // namespace
 
 Stage WriteWorkingRecords() {
-  if (OnlineMode != 0) return Stage::kAnswerValues;
+  if (IsMonitoring()) return Stage::kUpdateAnswerValues;
 
-  if (TextLogOn != 0) {
+  if (PassesTakeParts()) {
     AppendRecord("Fdeb2.tmp", ComplexInserted != 0 ? TraceOfRestoredComplex() : TraceOfCurrentComplex());
   }
   ParamRecord.CurrentForm = CurrentForm;
   AppendRecord<ComplexRecord>("Param.tmp", ParamRecord);
-  return Stage::kAnswerValues;
+  return Stage::kUpdateAnswerValues;
 }
 
 }  // namespace ecg::driver

@@ -58,7 +58,7 @@ void GiveBeatsCurrentType() {
 
 /// In a recording that is processed as a whole, types change places only once.
 void LockTypePlaces() {
-  if (OnlineMode == 0 && TextLogOn == 0) PTypeSwitchLock = 1;
+  if (!IsMonitoring() && !PassesTakeParts()) PTypeSwitchLock = 1;
 }
 
 // ---- A start in an ectopic rhythm

@@ -15,7 +15,7 @@ TEST(BeatCounting, EntersComplexOneAndForgetsTheBeatBefore) {
   StartSteadyWindow();
   WindowOffset = 7500;
   ComplexInserted = PauseExamined = AtrialChangeFlag = 1;
-  EXPECT_EQ(Count(), Stage::kSignalScreen);
+  EXPECT_EQ(Count(), Stage::kScreenSignal);
   EXPECT_EQ(CurrentBeat, 20);
   EXPECT_EQ(BeatOnset[21], 9100);
   EXPECT_EQ(BeatQrsEnd[21], 9122);
@@ -57,12 +57,12 @@ TEST(BeatCounting, FirstBeats) {
     Stage next;
     int beat_class, rhythm, conduction_code;
   } cases[] = {
-      {1, 200, 0, 0, Stage::kBeatRecords, kNormalBeat, kNoRhythmMark, -1},
-      {1, 199, 0, 0, Stage::kBeatRecords, kArtefactBeat, kNoRhythmMark, -1},
-      {1, 199, 0, 2, Stage::kBeatRecords, kNormalBeat, kNoRhythmMark, 2},
-      {1, 199, 3, 2, Stage::kBeatRecords, kNormalBeat, kPacedRhythm, -1},
-      {2, 199, 0, 0, Stage::kBeatRecords, kArtefactBeat, kNoRhythmMark, -1},
-      {2, 200, 3, 2, Stage::kSignalScreen, kNormalBeat, kNoRhythmMark, -1},
+      {1, 200, 0, 0, Stage::kStoreBeatRecords, kNormalBeat, kNoRhythmMark, -1},
+      {1, 199, 0, 0, Stage::kStoreBeatRecords, kArtefactBeat, kNoRhythmMark, -1},
+      {1, 199, 0, 2, Stage::kStoreBeatRecords, kNormalBeat, kNoRhythmMark, 2},
+      {1, 199, 3, 2, Stage::kStoreBeatRecords, kNormalBeat, kPacedRhythm, -1},
+      {2, 199, 0, 0, Stage::kStoreBeatRecords, kArtefactBeat, kNoRhythmMark, -1},
+      {2, 200, 3, 2, Stage::kScreenSignal, kNormalBeat, kNoRhythmMark, -1},
   };
   for (const auto& c : cases) {
     StartSteadyWindow();

@@ -27,45 +27,46 @@ TEST(LeadVote, BeatOnTime) {
   ExpectCases<Stage>(
       [] { StartWithFormlessBeat(); }, Vote,
       {
-          {"full size", [] {}, Stage::kFinalMeasurement},
-          {"like a P wave", [] { Shape(20, 3); }, Stage::kWithdrawal},
+          {"full size", [] {}, Stage::kMeasureCurrentBeat},
+          {"like a P wave", [] { Shape(20, 3); }, Stage::kWithdrawCurrentBeat},
           {"one lead matches",
            [] {
              Shape(20, 3), ShapeLead(CurrentComplex(), 1, 110, 40),
                  CurrentComplex().FormMatches[0].LeadSimilarity[1] = 151;
            },
-           Stage::kFinalMeasurement},
-          {"twice a P wave", [] { Shape(20, 4); }, Stage::kFinalMeasurement},
-          {"small, and against the P wave", [] { Shape(3, 20); }, Stage::kRestoration},
+           Stage::kMeasureCurrentBeat},
+          {"twice a P wave", [] { Shape(20, 4); }, Stage::kMeasureCurrentBeat},
+          {"small, and against the P wave", [] { Shape(3, 20); }, Stage::kRestoreHiddenComplex},
           {"as small as the other main form", [] { Shape(20, 3), ShapeAllLeads(FormTable[kChangedForm], 20, 3); },
-           Stage::kFinalMeasurement},
-          {"noisy everywhere", [] { CurrentComplex().LeadCodes.Fill(kNoisyLead); }, Stage::kRestoration},
+           Stage::kMeasureCurrentBeat},
+          {"noisy everywhere", [] { CurrentComplex().LeadCodes.Fill(kNoisyLead); }, Stage::kRestoreHiddenComplex},
       });
 }
 
 TEST(LeadVote, SmallBeatInASuspectPlace) {
   // Too large for the vote, and without a short interval.
   const auto start = [] { StartWithFormlessBeat(), Shape(25, 7), SpaceComplexes({130, 180, 180, 200}); };
-  ExpectCases<Stage>(start, Vote,
-                     {
-                         {"no suspicion", [] {}, Stage::kFinalMeasurement},
-                         {"interpolated", [] { TimingGrade = kInterpolatedGrade; }, Stage::kWithdrawal},
-                         {"many pauses", [] { LongPauseCount = 101; }, Stage::kWithdrawal},
-                         {"in a compensatory pause",
-                          [] {
-                            BeatClasses[PreviousBeat] = kVentricularBeat, SpaceComplexes({130, 150, 150, 200});
-                          },
-                          Stage::kWithdrawal},
-                         {"like the next beat", [] { LongPauseCount = 101, LatestComplex().SameAsPrevious = 1; },
-                          Stage::kFinalMeasurement},
-                         {"large", [] { TimingGrade = kInterpolatedGrade, Shape(110, 40); }, Stage::kFinalMeasurement},
-                         {"large, but poor leads count as small",
-                          [] {
-                            TimingGrade = kInterpolatedGrade, Shape(110, 40);
-                            CurrentComplex().LeadCodes[1] = CurrentComplex().LeadCodes[2] = kNoisyLead;
-                          },
-                          Stage::kWithdrawal},
-                     });
+  ExpectCases<Stage>(
+      start, Vote,
+      {
+          {"no suspicion", [] {}, Stage::kMeasureCurrentBeat},
+          {"interpolated", [] { TimingGrade = kInterpolatedGrade; }, Stage::kWithdrawCurrentBeat},
+          {"many pauses", [] { LongPauseCount = 101; }, Stage::kWithdrawCurrentBeat},
+          {"in a compensatory pause",
+           [] {
+             BeatClasses[PreviousBeat] = kVentricularBeat, SpaceComplexes({130, 150, 150, 200});
+           },
+           Stage::kWithdrawCurrentBeat},
+          {"like the next beat", [] { LongPauseCount = 101, LatestComplex().SameAsPrevious = 1; },
+           Stage::kMeasureCurrentBeat},
+          {"large", [] { TimingGrade = kInterpolatedGrade, Shape(110, 40); }, Stage::kMeasureCurrentBeat},
+          {"large, but poor leads count as small",
+           [] {
+             TimingGrade = kInterpolatedGrade, Shape(110, 40);
+             CurrentComplex().LeadCodes[1] = CurrentComplex().LeadCodes[2] = kNoisyLead;
+           },
+           Stage::kWithdrawCurrentBeat},
+      });
 }
 
 void ShowPoorly() { CurrentComplex().LeadCodes.Fill(kUnsteadyLead); }
@@ -80,19 +81,21 @@ TEST(LeadVote, BeatThatSplitsAnInterval) {
   ExpectCases<Stage>(
       [] { StartWithFormlessBeat(), SplitInterval(); }, Vote,
       {
-          {"an interpolated extrasystole", [] {}, Stage::kFinalMeasurement},
-          {"voted small", [] { Shape(3, 20); }, Stage::kWithdrawal},
-          {"poorly shown", ShowPoorly, Stage::kWithdrawal},
+          {"an interpolated extrasystole", [] {}, Stage::kMeasureCurrentBeat},
+          {"voted small", [] { Shape(3, 20); }, Stage::kWithdrawCurrentBeat},
+          {"poorly shown", ShowPoorly, Stage::kWithdrawCurrentBeat},
           {"poorly shown, in a run", [] { ShowPoorly(), PreviousComplex().EarlyPairFlag = 1; },
-           Stage::kFinalMeasurement},
-          {"poorly shown, with a stimulus", [] { ShowPoorly(), AddStimulus(); }, Stage::kRestoration},
+           Stage::kMeasureCurrentBeat},
+          {"poorly shown, with a stimulus", [] { ShowPoorly(), AddStimulus(); }, Stage::kRestoreHiddenComplex},
           {"the atrial stimulus of the next beat",
-           [] { ShowPoorly(), AddStimulus(), PTemplates.PTemplatePosition[kAtrialSpike] = 68; }, Stage::kWithdrawal},
-          {"poorly shown, with a pause", [] { ShowPoorly(), LatestComplex().RR = 290; }, Stage::kFinalMeasurement},
+           [] { ShowPoorly(), AddStimulus(), PTemplates.PTemplatePosition[kAtrialSpike] = 68; },
+           Stage::kWithdrawCurrentBeat},
+          {"poorly shown, with a pause", [] { ShowPoorly(), LatestComplex().RR = 290; }, Stage::kMeasureCurrentBeat},
           {"low in every lead, with a pause", [] { ShowPoorly(), LatestComplex().RR = 290, Shape(25, 10); },
-           Stage::kWithdrawal},
+           Stage::kWithdrawCurrentBeat},
           {"missing in the reliable leads",
-           [] { CurrentComplex().LeadCodes.Fill(kMissingLead), LatestComplex().RR = 290; }, Stage::kWithdrawal},
+           [] { CurrentComplex().LeadCodes.Fill(kMissingLead), LatestComplex().RR = 290; },
+           Stage::kWithdrawCurrentBeat},
       });
 }
 
@@ -100,10 +103,10 @@ TEST(LeadVote, SingleLead) {
   const auto start = [] { StartWithFormlessBeat(1), SplitInterval(); };
   ExpectCases<Stage>(start, Vote,
                      {
-                         {"a third of the form", [] { Shape(35, 15); }, Stage::kFinalMeasurement},
+                         {"a third of the form", [] { Shape(35, 15); }, Stage::kMeasureCurrentBeat},
                          {"a third, in noise", [] { Shape(35, 15), CurrentComplex().ComplexNoiseSumWide[1] = 26; },
-                          Stage::kWithdrawal},
-                         {"a quarter", [] { Shape(30, 9); }, Stage::kWithdrawal},
+                          Stage::kWithdrawCurrentBeat},
+                         {"a quarter", [] { Shape(30, 9); }, Stage::kWithdrawCurrentBeat},
                      });
 }
 

@@ -25,7 +25,8 @@ void LoseLeads(int count) {
 TEST(PacedTiming, ClassOfALateBeat) {
   const auto judge = [] {
     const Stage next = JudgePacedTiming();
-    EXPECT_EQ(next, BeatClasses[CurrentBeat] == kNormalBeat ? Stage::kBaseline : Stage::kRestoration);
+    EXPECT_EQ(next,
+              BeatClasses[CurrentBeat] == kNormalBeat ? Stage::kReviseLeadsByBaseline : Stage::kRestoreHiddenComplex);
     return int{BeatClasses[CurrentBeat]};
   };
   ExpectCases<int>(
@@ -59,7 +60,7 @@ TEST(PacedTiming, WithdrawnStimulusIsRememberedUnlessItLeadsToTheNextBeat) {
   // A complex without a form behind which no lead moves.
   const auto start = [] { StartPaced(), MakeFormless(kCurrentComplex); };
   const auto remembered = [] {
-    EXPECT_EQ(CheckForStimulus(), Stage::kWithdrawal);
+    EXPECT_EQ(CheckForStimulus(), Stage::kWithdrawCurrentBeat);
     return int{LastStimulusPosition};
   };
   ExpectCases<int>(start, remembered,

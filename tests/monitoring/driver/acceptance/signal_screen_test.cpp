@@ -11,7 +11,7 @@ void RunWild(int lead, int samples) {
 
 TEST(SignalScreen, FindsArtefacts) {
   const auto is_artefact = [] {
-    const bool skipped = ScreenSignal() != Stage::kStimulusCheck;
+    const bool skipped = ScreenSignal() != Stage::kCheckForStimulus;
     EXPECT_EQ(BeatClasses[CurrentBeat], skipped ? kArtefactBeat : kNormalBeat);
     return skipped;
   };
@@ -35,7 +35,7 @@ TEST(SignalScreen, WildLeadsSpoilTheExtrasystoleBeforeThem) {
   CurrentComplex().RR = 241;
   RunWild(1, 40);
   BeatClasses[PreviousBeat] = kVentricularBeat;
-  EXPECT_EQ(ScreenSignal(), Stage::kRestoration);
+  EXPECT_EQ(ScreenSignal(), Stage::kRestoreHiddenComplex);
   EXPECT_EQ(BeatClasses[PreviousBeat], kArtefactBeat);
   EXPECT_EQ(CurrentComplex().LeadCodes[1], kDoubtfulLead);
   EXPECT_EQ(CurrentComplex().LeadCodes[2], kCleanLead) << "it was only flat";

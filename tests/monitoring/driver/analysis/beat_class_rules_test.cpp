@@ -13,11 +13,11 @@ TEST(PacedBeatSettling, BeatWithoutSignsOfPacingGoesOnByItsClass) {
   const struct {
     int pacemaker, beat_class, next_rr;
     Stage stage;
-  } cases[]{{0, kArtefactBeat, 149, Stage::kClassification},
-            {1, kNormalBeat, 149, Stage::kClassification},
-            {1, kEarlyPacedBeat, 149, Stage::kLearning},
-            {1, kArtefactBeat, 149, Stage::kWithdrawal},
-            {1, kArtefactBeat, 150, Stage::kLearning}};
+  } cases[]{{0, kArtefactBeat, 149, Stage::kClassifyCurrentBeat},
+            {1, kNormalBeat, 149, Stage::kClassifyCurrentBeat},
+            {1, kEarlyPacedBeat, 149, Stage::kLearnFromBeat},
+            {1, kArtefactBeat, 149, Stage::kWithdrawCurrentBeat},
+            {1, kArtefactBeat, 150, Stage::kLearnFromBeat}};
   for (const auto& c : cases) {
     StartSteadyRhythm();
     PacemakerFlag = c.pacemaker;
@@ -42,7 +42,7 @@ TEST(PacedBeatSettling, OnlyASureExtrasystoleOverrulesTheStimuli) {
     complex.EarlyPairFlag = SwingSlotMode = in_fast_run;
     complex.LeadCodes.Fill(in_fast_run ? kSwingLead : kMissingLead);
 
-    EXPECT_EQ(AnalyzePWavesAndPacing(), Stage::kLearning);
+    EXPECT_EQ(AnalyzePWavesAndPacing(), Stage::kLearnFromBeat);
     EXPECT_EQ(BeatClasses[CurrentBeat], in_fast_run ? kVentricularBeat : kPseudofusionBeat);
   }
 }
@@ -58,7 +58,7 @@ TEST(PacedBeatSettling, TwoLikeBeatsUnlikeThePacedFormGiveTheOwnForm) {
     CurrentComplex().SameAsPrevious = 1;
     CurrentComplex().FormMatches[kChangedForm].Difference = MatchScoreMargin + 1;
 
-    EXPECT_EQ(AnalyzePWavesAndPacing(), Stage::kClassification);
+    EXPECT_EQ(AnalyzePWavesAndPacing(), Stage::kClassifyCurrentBeat);
     EXPECT_EQ(BothMainForms, rr > 150);
     EXPECT_EQ(FormTable[kMainForm].FormLeadCodes[1] != 0, rr > 150);
     EXPECT_EQ(BeatClasses[PreviousBeat], rr > 150 ? kNormalBeat : kUncertainVentricularBeat);
@@ -69,10 +69,10 @@ TEST(ConductionRuns, TwoBeatsOfTheOtherFormAreMarkedAndThreeSwitch) {
   const struct {
     int previous_rr, previous_status, previous_class;
     Stage stage;
-  } cases[]{{200, kCurrentFormMatch, kNormalBeat, Stage::kLearning},
-            {200, kOtherMainFormMatch, kNormalBeat, Stage::kNoiseAndPause},
-            {200, kNoFormMatch, kConductionBeat, Stage::kNoiseAndPause},
-            {100, kOtherMainFormMatch, kNormalBeat, Stage::kLearning}};
+  } cases[]{{200, kCurrentFormMatch, kNormalBeat, Stage::kLearnFromBeat},
+            {200, kOtherMainFormMatch, kNormalBeat, Stage::kJudgeNoiseAndPause},
+            {200, kNoFormMatch, kConductionBeat, Stage::kJudgeNoiseAndPause},
+            {100, kOtherMainFormMatch, kNormalBeat, Stage::kLearnFromBeat}};
   for (const auto& c : cases) {
     StartSteadyRhythm();
     ConductionChangeEstablished = 1;
@@ -83,7 +83,7 @@ TEST(ConductionRuns, TwoBeatsOfTheOtherFormAreMarkedAndThreeSwitch) {
     PreviousComplex().MatchStatus = c.previous_status;
 
     EXPECT_EQ(ClassifyCurrentBeat(), c.stage);
-    if (c.stage != Stage::kLearning) continue;
+    if (c.stage != Stage::kLearnFromBeat) continue;
     EXPECT_EQ(BeatClasses[CurrentBeat], kConductionBeat);
     EXPECT_EQ(EctopyMarks[CurrentBeat], kRightBundleBranchBlock);
   }
@@ -101,7 +101,7 @@ TEST(ConductionRuns, RunOfConductionBeatsSwitchesOnlyBetweenKnownForms) {
       ComplexWindow[place].MatchStatus = kOtherMainFormMatch;
     }
 
-    EXPECT_EQ(ClassifyCurrentBeat(), established != 0 ? Stage::kNoiseAndPause : Stage::kArtefactRetest);
+    EXPECT_EQ(ClassifyCurrentBeat(), established != 0 ? Stage::kJudgeNoiseAndPause : Stage::kRetestArtefact);
     EXPECT_EQ(CurrentForm, established != 0 ? kChangedForm : kMainForm);
     EXPECT_EQ(ConductionBeatCount, established != 0 ? 0 : 1);
   }
@@ -122,7 +122,7 @@ TEST(ArtefactRetest, VentricularBeatOnTimeIsRelabelledOnlyWithAPacemaker) {
     CurrentForm = c.form;
     CurrentComplex().MatchStatus = c.status;
     SetClasses({kVentricularBeat});
-    EXPECT_EQ(RetestArtefact(), c.beat_class == kVentricularBeat ? Stage::kRefinement : Stage::kLearning);
+    EXPECT_EQ(RetestArtefact(), c.beat_class == kVentricularBeat ? Stage::kRefineClass : Stage::kLearnFromBeat);
     EXPECT_EQ(BeatClasses[CurrentBeat], c.beat_class);
   }
 }
@@ -136,9 +136,9 @@ TEST(ArtefactRetest, IntervalThatIsTooShortMakesAnArtefactButNotInAnEarlyPair) {
 
   CurrentComplex().RR = 26;
   CurrentComplex().EarlyPairFlag = 1;
-  EXPECT_EQ(RetestArtefact(), Stage::kLeadActivity);
+  EXPECT_EQ(RetestArtefact(), Stage::kStoreLeadActivity);
   CurrentComplex().EarlyPairFlag = 0;
-  EXPECT_EQ(RetestArtefact(), Stage::kRefinement);
+  EXPECT_EQ(RetestArtefact(), Stage::kRefineClass);
   EXPECT_EQ(BeatClasses[CurrentBeat], kArtefactBeat);
 }
 
@@ -165,7 +165,7 @@ TEST(ArtefactRetest, WithdrawsWhatTheRhythmDoesNotNeed) {
     CurrentComplex().Measures[kQrsMeasure] = c.qrs;
     ComplexScoreMargins[kCurrentComplex] = c.margin;
     LatestComplex().SameAsPrevious = c.like_next;
-    EXPECT_EQ(RetestArtefact() == Stage::kWithdrawal, c.withdrawn) << c.what;
+    EXPECT_EQ(RetestArtefact() == Stage::kWithdrawCurrentBeat, c.withdrawn) << c.what;
   }
 }
 

@@ -15,11 +15,11 @@ TEST(FinalMeasurement, StoresEveryBeatButAnArtefact) {
   CurrentComplex().RemeasureLead[3] = 1;
 
   SetClasses({kArtefactBeat});
-  EXPECT_EQ(MeasureCurrentBeat(), Stage::kRestoration);
+  EXPECT_EQ(MeasureCurrentBeat(), Stage::kRestoreHiddenComplex);
   EXPECT_EQ(BeatTEnd[CurrentBeat], 0);
 
   SetClasses({kNormalBeat});
-  EXPECT_EQ(MeasureCurrentBeat(), Stage::kPWavesAndPacing);
+  EXPECT_EQ(MeasureCurrentBeat(), Stage::kAnalyzePWavesAndPacing);
   EXPECT_EQ(BeatTEnd[CurrentBeat], CurrentComplex().TEnd + 7500);
   EXPECT_EQ(BeatLeadOnsets[CurrentBeat][2], kOnset + 7501);
   EXPECT_EQ(BeatLeadTComponents[CurrentBeat][2][kFirstTElement], -30);

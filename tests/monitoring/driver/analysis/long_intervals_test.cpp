@@ -75,7 +75,7 @@ TEST(HiddenComplex, EarlyOneBecomesAnExtrasystoleBeforeTheBeat) {
   EXPECT_EQ(SecondPreviousComplex().RR, 190);
   EXPECT_EQ(PreviousComplex().Onset, kOnset - 260);
   EXPECT_EQ(CurrentComplex().RR, 260);
-  EXPECT_EQ(AdvanceWindow(), Stage::kAcceptance);
+  EXPECT_EQ(AdvanceWindow(), Stage::kTrimSingleLeadOnset);
   EXPECT_EQ(CurrentComplex().Onset, kOnset);
 }
 

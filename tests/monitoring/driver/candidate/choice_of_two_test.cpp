@@ -20,16 +20,17 @@ TEST(ChoiceOfTwo, WithoutPacemaker) {
       StartWithClosePair, ChooseBetweenComplexes,
       {
           {"a tie costs the candidate", [] {}, Stage::kDropCandidate},
-          {"a child", [] { PatientAge = 6; }, Stage::kAcceptance},
-          {"200 ms with forms", [] { NewComplex().RR = 50; }, Stage::kAcceptance},
+          {"a child", [] { PatientAge = 6; }, Stage::kTrimSingleLeadOnset},
+          {"200 ms with forms", [] { NewComplex().RR = 50; }, Stage::kTrimSingleLeadOnset},
           {"200 ms without a form", [] { NewComplex().RR = 50, MakeFormless(kNewComplex); }, Stage::kDropCandidate},
           {"200 ms in a ventricular run",
            [] {
              SpaceComplexes({50, 45, 50, 50}), MakeFormless(kNewComplex);
              BeatClasses[PreviousBeat] = BeatClasses[SecondPreviousBeat] = kVentricularBeat;
            },
-           Stage::kAcceptance},
-          {"250 ms without a form", [] { NewComplex().RR = 62, MakeFormless(kNewComplex); }, Stage::kAcceptance},
+           Stage::kTrimSingleLeadOnset},
+          {"250 ms without a form", [] { NewComplex().RR = 62, MakeFormless(kNewComplex); },
+           Stage::kTrimSingleLeadOnset},
           {"complex 1 early and formless", MakeLatestEarlyAndFormless, Stage::kDropLatest},
           {"the same after the first beat", [] { MakeLatestEarlyAndFormless(), SetBeatCount(1); }, Stage::kDropLatest},
           {"the same amid artefacts",
@@ -39,7 +40,7 @@ TEST(ChoiceOfTwo, WithoutPacemaker) {
            Stage::kDropLatest},
           {"complex 1 is poorly shown", [] { LatestComplex().LeadCodes[2] = kUnsteadyLead; }, Stage::kDropLatest},
           {"complex 1 is much lower", [] { ShapeLead(LatestComplex(), 2, 70, 20); }, Stage::kDropLatest},
-          {"a short QT", [] { CurrentQt = 55; }, Stage::kAcceptance},
+          {"a short QT", [] { CurrentQt = 55; }, Stage::kTrimSingleLeadOnset},
           {"only the lead codes differ", [] { CurrentQt = 60, LatestComplex().LeadCodes[1] = kVeryGoodLead; },
            Stage::kDropLatest},
       });

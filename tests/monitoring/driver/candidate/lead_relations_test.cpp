@@ -23,19 +23,19 @@ TEST(LeadRelations, FourLeads) {
       start, CheckLeadRelations,
       {
           {"equal chest leads", [] {}, Stage::kDropLatest},
-          {"not within one interval", [] { NewComplex().RR = 200; }, Stage::kRematching},
-          {"of a main form", [] { LatestComplex().MatchStatus = kOtherMainFormMatch; }, Stage::kRematching},
-          {"a lead was taken out", [] { LeadCount = 3; }, Stage::kRematching},
+          {"not within one interval", [] { NewComplex().RR = 200; }, Stage::kRematchCandidate},
+          {"of a main form", [] { LatestComplex().MatchStatus = kOtherMainFormMatch; }, Stage::kRematchCandidate},
+          {"a lead was taken out", [] { LeadCount = 3; }, Stage::kRematchCandidate},
           {"chest leads differ by 39", [] { ShapeLead(LatestComplex(), 3, 71, 40), AddSpike(3, 71); },
            Stage::kDropLatest},
           {"chest leads differ by 40", [] { ShapeLead(LatestComplex(), 3, 70, 40), AddSpike(3, 70); },
-           Stage::kRematching},
+           Stage::kRematchCandidate},
           {"aVF only fairly small, I doesn't cancel V2", [] { ShapeLead(LatestComplex(), 4, 40, 5); },
-           Stage::kRematching},
+           Stage::kRematchCandidate},
           {"small in V5, aVF cancels V2",
            [] { ShapeLead(LatestComplex(), 4, 10, 140), AddSpike(4, -140), ShapeLead(LatestComplex(), 3, 10, 5); },
            Stage::kDropLatest},
-          {"large everywhere", [] { ShapeLead(LatestComplex(), 4, 110, 40); }, Stage::kRematching},
+          {"large everywhere", [] { ShapeLead(LatestComplex(), 4, 110, 40); }, Stage::kRematchCandidate},
       });
 }
 
@@ -56,7 +56,7 @@ TEST(LeadRelations, TwelveLeads) {
   ExpectCases<Stage>(StartWithDisturbedElectrode, CheckLeadRelations,
                      {
                          {"one electrode", [] {}, Stage::kDropLatest},
-                         {"chest leads show a beat", GiveChestLeadsOwnComplexes, Stage::kRematching},
+                         {"chest leads show a beat", GiveChestLeadsOwnComplexes, Stage::kRematchCandidate},
                          {"chest leads are missing",
                           [] {
                             GiveChestLeadsOwnComplexes();
@@ -73,8 +73,8 @@ TEST(LeadRelations, TwelveLeads) {
                           [] {
                             SpaceComplexes({200, 200, 200, 200}), SetMatch(kLatestComplex, kNoFormMatch, 300, 900);
                           },
-                          Stage::kRematching},
-                         {"a limb lead was taken out", [] { LeadList[3] = kLeadAvr; }, Stage::kRematching},
+                          Stage::kRematchCandidate},
+                         {"a limb lead was taken out", [] { LeadList[3] = kLeadAvr; }, Stage::kRematchCandidate},
                      });
 }
 

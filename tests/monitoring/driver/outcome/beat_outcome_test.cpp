@@ -146,7 +146,7 @@ TEST(BeatRecords, ExtrasystoleBeforeARestoredComplexGoesIntoAFormItself) {
 
 TEST(BeatRecords, FirstBeatOnlyExtendsTheTrend) {
   StartSteadyRhythm(1);
-  EXPECT_EQ(StoreBeatRecords(), Stage::kWindowAdvance);
+  EXPECT_EQ(StoreBeatRecords(), Stage::kAdvanceWindow);
   EXPECT_EQ(RrTrend[1], 200);
   EXPECT_EQ(RrTrend[2], 0);
   EXPECT_EQ(RrTrendIndex, 5);
