@@ -146,7 +146,9 @@ std::string InitializeRecording(const std::string& path, std::string_view data) 
   DescribeRestEcg();
 
   AnalyzeRestEcg();
-  // The signal of the monitoring has 250 samples a second, whatever the description says of the recorder.
+  // The signal of the monitoring has 250 samples a second, whatever the description says of the recorder. Only the step
+  // of the window is set for that. If the description doesn't name a 250-Hz recorder, the other constants stay those of
+  // 200 Hz: each span of time is a fifth too short, and the heart rate a fifth too low.
   PortionLength = 7500;
   if (AbortFlag == 0) {
     StartMonitoring();

@@ -80,7 +80,8 @@ struct QrsComplex : QrsDescriptor {
   Table<ShortInt, 1, kMaxLeads> LeadCodes;
   /// Number of leads that aren't good.
   SmallInt WeakLeadCount;
-  /// 1 = the signal of the lead is dead around the complex; and the number of such leads.
+  /// 1 = the signal of the lead is dead around the complex, as the slot choice found it (DroppedLeadFlags); and the
+  /// number of such leads.
   Table<SmallInt, 1, kMaxLeads> SlotSelectionFlags;
   SmallInt DroppedLeadCount;
   /// 1 = the waves of the lead were searched again, so that it has to be measured again.

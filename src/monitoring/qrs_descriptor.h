@@ -9,6 +9,9 @@ namespace ecg {
 
 // How the monitoring describes a heartbeat, in each lead by 16 elements: element e measures wave or landmark e, which
 // lies at wave point e of the lead. Complexes and the QRS forms that they are compared with share this description.
+//
+// Set A holds amplitudes, set B times, set C widths: SetA[lead][kRElement] is the height of R, SetB its duration, SetC
+// its width at half that height. QrsDescriptor tells what the elements of other landmarks hold.
 
 // Elements. One whose wave the lead doesn't show is 0.
 inline constexpr int kOnsetElement = 0;

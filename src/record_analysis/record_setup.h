@@ -16,18 +16,26 @@ RECORDED(Single) RecordTenSecondUnits;
 
 // ---- Limits that grow with the number of leads
 
-/// Numbers of leads that rules ask for, e.g. how many other leads must confirm an R peak.
+// LeadLimit1 to LeadLimit6 are numbers of leads, each for all findings that need as much agreement. Sums over the leads
+// are compared with multiples of them. The monitoring reads LeadLimit4, as the ECG at rest has left it.
+
+/// A third of the leads, at most 3; with 1 or 2 leads none. A form differs when more leads than this do.
 RECORDED(SmallInt) LeadLimit1;
+/// 1 with 6 leads or more, else 0. A finding in no more leads than this may be an error.
 RECORDED(SmallInt) LeadLimit2;
+/// As LeadLimit1, but at most 2. By more than this the leads that are alike have to outnumber those that differ.
 RECORDED(SmallInt) LeadLimit3;
+/// As LeadLimit1, but at least 1: so many other leads have to confirm an R peak.
 RECORDED(SmallInt) LeadLimit4;
+/// With 4 leads or more one more than LeadLimit4, else 1: delta waves in so many leads are pre-excitation.
 RECORDED(SmallInt) LeadLimit5;
+/// Half of the leads, rounded up.
 RECORDED(SmallInt) LeadLimit6;
 /// How many leads, the largest first, may contribute R peaks that no other lead confirms.
 RECORDED(SmallInt) LeadLimit7;
-/// Compared with counts of leads.
+/// The score from which on two cycles differ in shape (ShapeDifference).
 RECORDED(Single) LeadCountLimit;
-/// Compared with sums over the leads.
+/// The unit for the weight of a cycle's P wave (wes), which grows with every lead that shows it.
 RECORDED(Single) LeadSumLimit;
 /// Compared with the amplitudes of flutter or fibrillation waves, summed over all leads.
 RECORDED(SmallInt) AtrialWaveLimit1;

@@ -8,15 +8,16 @@ namespace ecg {
 // Limits for counts of leads and for sums over all leads. They follow the recorder's number of leads, so that a rule
 // asks the same of 3 leads as of 12, and stay as they are when some unusable leads are taken out.
 //
-// The number in a name is the value with 12 leads.
+// The number in a name is the value with 12 leads. From 3 to 11 leads the limits grow evenly with each lead, and most
+// do so up to 12. One and two leads have values of their own.
 
 // ---- How many leads have to agree
 
 /// A few leads: one with 6 leads or more, else none.
 RECORDED(SmallInt) LeadQuorumMin;
-/// A third of the leads; none with 1 or 2 leads.
+/// A third of the leads, but 3 of 12; none with 1 or 2 leads.
 RECORDED(SmallInt) LeadQuorum;
-/// A third of the leads, but at least one.
+/// The same, but at least one.
 RECORDED(SmallInt) RescanQuorum;
 /// Two thirds of the leads. Here and in ClassQuorum it is half of a single lead, which has to be able to exceed it.
 RECORDED(Single) LeadQuorumMajor;
@@ -28,8 +29,9 @@ RECORDED(Single) WeakLeadScoreLimit;
 /// The number of leads, but 10 with 12 leads.
 RECORDED(Single) LeadFactor10;
 
-// ---- Sums over the leads: scores, amplitudes, noise
+// ---- Sums over the leads
 
+/// How far the waves of a beat have changed (beat_evidence.h).
 RECORDED(SmallInt) ClassLimit16;
 RECORDED(SmallInt) ClassLimit20;
 RECORDED(SmallInt) ClassLimit24;
@@ -37,6 +39,7 @@ RECORDED(SmallInt) ClassLimit36;
 RECORDED(SmallInt) ClassLimit48;
 RECORDED(SmallInt) ClassLimit60;
 
+/// Amplitudes and noise in signal units, and scores of a comparison.
 RECORDED(SmallInt) ScaledLimit80;
 RECORDED(SmallInt) ScaledLimit100;
 RECORDED(SmallInt) ScaledLimit120;
@@ -56,6 +59,8 @@ RECORDED(SmallInt) ScaledLimit3200;
 
 /// Weight of the leads in which a P wave was found.
 RECORDED(Single) PWaveFactor;
+/// Heights of the P wave's phases, and by how much they differ from a P type: sums over the leads in signal units. With
+/// 12 leads they are those of 9.
 RECORDED(SmallInt) PWaveLimit27;
 RECORDED(SmallInt) PWaveLimit30;
 RECORDED(SmallInt) PWaveLimit36;
@@ -65,6 +70,7 @@ RECORDED(SmallInt) PWaveLimit75;
 
 // ---- Atrial waves
 
+/// Heights of P waves and of other atrial waves, likewise.
 RECORDED(SmallInt) BlockLimit18;
 RECORDED(SmallInt) BlockLimit24;
 RECORDED(SmallInt) BlockLimit30;
@@ -72,13 +78,14 @@ RECORDED(SmallInt) BlockLimit60;
 
 // ---- Comparison of QRS complexes and forms
 
+/// Scores of a comparison. With 12 leads they are about those of 9 or 10.
 RECORDED(SmallInt) RecentMatchLimit230;
 RECORDED(SmallInt) RecentMatchLimit450;
 RECORDED(SmallInt) PatternLimit165;
 RECORDED(SmallInt) PatternLimit230;
 RECORDED(SmallInt) FormMatchLimit330;
 
-// Scores of a comparison. Above 3 leads they grow more slowly than the number of leads.
+/// Scores that grow by only a twentieth with each lead above 3.
 RECORDED(SmallInt) MatchLimit29;
 RECORDED(SmallInt) MatchLimit58;
 RECORDED(SmallInt) MatchLimit116;

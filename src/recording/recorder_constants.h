@@ -10,9 +10,9 @@ namespace ecg {
 //
 // A recorder whose description doesn't name it as a 250-Hz one gets the values for 200 Hz.
 
-/// 30 s: one block of the monitoring, and how far the signal window moves on.
+/// 30 s: one block of the monitoring, and how far the signal window moves on. While monitoring always 7500.
 RECORDED(SmallInt) PortionLength;
-/// 60 s: divided by an interval it gives the heart rate per minute.
+/// Samples per minute: divided by an interval they give the heart rate.
 RECORDED(SmallInt) PortionLength2;
 
 /// The sampling rate against 200 Hz: turns a slope per sample into one per 5 ms.

@@ -29,7 +29,7 @@ RECORDED(SmallInt) SwingLeadCount;
 
 /// The lead whose chosen slot gives the new complex its bounds; 0 = there is no complex.
 RECORDED(Byte) ComplexReferenceLead;
-/// The lead codes of the new complex.
+/// No counts, but the lead codes of the new complex (complex_window.h).
 RECORDED(Table<SmallInt, 1, kMaxLeads>) ChosenComponentCount;
 /// 1 = the signal of the lead is dead; and the number of such leads.
 RECORDED(Table<SmallInt, 1, kMaxLeads>) DroppedLeadFlags;

@@ -19,7 +19,7 @@ struct WaveSlot {
   LeadElements SlotSetA;
   LeadElements SlotSetB;
   LeadElements SlotSetC;
-  /// Quality of the find, a lead code (complex_window.h).
+  /// No count, but a lead code (complex_window.h): how well the lead shows the complex.
   Byte SlotComponentCount;
   /// Absolute position of wave point 0; the slots of a lead are in this order.
   Integer SlotAbsoluteOnset;

@@ -62,7 +62,9 @@ class SwingTracer {
 
   Phase Trace() {
     ++count_;
-    // When the signal runs out, the swing that wasn't traced stays in the count, with whatever its entry holds.
+    // When the signal runs out, the swing that wasn't traced stays in the count. Its entry is empty or holds what was
+    // traced there before: a ripple, a notch, a swing before a new start. So two swings are judged as three, and the
+    // first may be dropped, or the trace begin anew at slot 2.
     while (position_ <= end_ - Dur150) {
       TracedSwing& swing = swings_[count_];
       swing.max_position = FollowToTurn(position_ + 1, kUp);
@@ -179,6 +181,7 @@ class SwingTracer {
     const float mean_slope = slope(0.25F * static_cast<float>(swing.rise_amplitude + swing.fall_amplitude));
     const double widths_per_cycle = static_cast<double>(swing.cycle) / swing.width;
 
+    // Dur125 serves as a slope: 31 signal units per 5 ms, or 25 with a 200-Hz recorder.
     const bool is_steep = peak_slope > static_cast<float>(Dur125) || mean_slope > 25;
     const bool is_steep_for_its_cycle = (peak_slope > 22 || mean_slope > 22) && swing.cycle > Dur200;
     const bool is_spike =

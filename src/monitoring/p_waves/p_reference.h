@@ -77,6 +77,9 @@ inline bool IsKnownPType(int type) { return PReferenceTable[type].RefPQ > 0; }
 /// The P type of the present rhythm.
 inline PReference& CurrentPReference() { return PReferenceTable[CurrentPType]; }
 
+/// Tells whether the lead's P wave of the present type has two humps in most beats.
+inline bool IsUsuallyNotched(int lead) { return CurrentPReference().RefNotchVotes[lead] >= 5; }
+
 /// Lets the current P type follow the P wave that AnalyzeComplexPWaves found in the beat under analysis.
 void UpdatePReference();
 

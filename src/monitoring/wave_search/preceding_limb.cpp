@@ -61,7 +61,8 @@ int TopOfFlatLimb(const WaveSearchState& qrs, int position) {
   return top;
 }
 
-/// The Q of a wide complex can have a flat bottom, with the steep limb before it.
+/// The Q of a wide complex can have a flat bottom, with the steep limb before it. Dur35 also serves as a height: the
+/// walk has climbed less than 8 signal units, or 7 with a 200-Hz recorder.
 int StepOverWideQ(const WaveSearchState& qrs, int position) {
   if (qrs.widest_form_qrs < Dur120 || qrs.Height(position) >= Dur35 || position <= qrs.left_limit + Dur20) return kStop;
   const SignalAround at = qrs.Around(position);

@@ -6,7 +6,7 @@
 namespace ecg {
 namespace {
 
-constexpr int kLongPause = 300;
+constexpr int kLongPause = 300;  // samples: 1.2 s
 
 /// Sums the regular intervals between cycles whose types go up to `highest_type`.
 ValueSum SumRegularIntervals(int pass, int highest_type) {

@@ -40,8 +40,8 @@ float SlopeBetweenOnsets(int lead) {
 float SlopeAcrossBeat(int lead, int start, int end) {
   const WindowLead signal(lead);
   float slope = static_cast<float>(signal[end] - signal[start]) / static_cast<float>(end - start) * RateFactor;
-  const float usual_slope =
-      (ComplexWindow[3].TpSlope[lead] + ComplexWindow[4].TpSlope[lead] + ComplexWindow[5].TpSlope[lead]) * (1.0F / 3);
+  // A third of each, not half: a mean of three beats, of which the window keeps only two. Results rest on that.
+  const float usual_slope = (PreviousComplex().TpSlope[lead] + SecondPreviousComplex().TpSlope[lead]) * (1.0F / 3);
   slope = Flatter(slope, slope - usual_slope);
   return Flatter(slope, slope - LeadOnsetSlope[lead][kFromPreviousBeat]);
 }

@@ -135,8 +135,8 @@ class QrsComparison {
       if (options_.with_grades) GradeWave(element, candidate, UsualRange);
     }
     points.unlike += QrsWidthPenalty(0, 2);
-    // A lead is graded anew if its shift isn't LastWaveShift. Main peaks are never shifted, so that is still the shift
-    // of an earlier lead or comparison. If it happens to be 0, the single waves behind Q stay without grades.
+    // The grades depend on what was compared before, and results rest on that: main peaks are never shifted, so
+    // LastWaveShift is still that of an earlier lead or comparison. If it is 0, the waves behind Q stay without grades.
     if (options_.with_grades && LastWaveShift != 0) GradeWavesAnew(0);
     return {points, 0};
   }

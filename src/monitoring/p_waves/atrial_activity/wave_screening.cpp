@@ -111,7 +111,7 @@ bool LeadActivity::HasSlopeOfP() const {
   return test_.slope > 0.5 * p_wave_.slope && test_.slope < 1.8 * p_wave_.slope;
 }
 
-/// Then its slope says little.
+/// Then its slope says little. Dur20 serves as a number of votes: 5 as in IsUsuallyNotched, 4 at 200 Hz.
 bool LeadActivity::MayHaveTwoParts() const {
   return CurrentPReference().RefNotchVotes[lead_] >= Dur20 || test_.merge != MergeCode::kAlone;
 }
@@ -246,7 +246,7 @@ bool LeadActivity::IsDipBehindT() const {
 
 /// The lead's P wave usually has two humps, and this time only one was taken for it.
 bool LeadActivity::IsNotchOfPreviousWave() const {
-  const bool misses_a_hump = LeadPComposite[lead_] == 0 && CurrentPReference().RefNotchVotes[lead_] > 4;
+  const bool misses_a_hump = LeadPComposite[lead_] == 0 && IsUsuallyNotched(lead_);
   return misses_a_hump && previous_wave_ > 0 && std::abs(waves_.Peak(test_.wave) - waves_.Peak(previous_wave_)) < Dur50;
 }
 

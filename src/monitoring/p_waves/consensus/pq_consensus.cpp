@@ -66,8 +66,6 @@ bool HasDefiniteOnset(int lead) {
   return duration < Dur175 || ExcessPer5Ms(lead) > 0.35;
 }
 
-bool IsUsuallyNotched(int lead) { return CurrentPReference().RefNotchVotes[lead] >= 5; }
-
 struct ConsensusGroup {
   /// 0 = there is no group.
   int leading_lead = 0;

@@ -65,7 +65,6 @@ class PWaveComposer : SearchedLead {
   }
 
   bool HumpsBeginTogether() const { return std::abs(PQ(best_) - PQ(second_)) <= Dur110; }
-  bool IsUsuallyNotched() const { return CurrentPReference().RefNotchVotes[lead] >= 5; }
 
   bool HumpsMakePair() const {
     const int distance = std::abs(waves[best_].WavePeak - waves[second_].WavePeak);
@@ -85,7 +84,7 @@ class PWaveComposer : SearchedLead {
   }
 
   bool EarlierHumpFits() const {
-    const bool is_doubtful = !IsUsuallyNotched() && (second_size_ < 0.5 * best_size_ || rival_count_ > 0);
+    const bool is_doubtful = !IsUsuallyNotched(lead) && (second_size_ < 0.5 * best_size_ || rival_count_ > 0);
     // The larger hump makes the usual PQ by itself.
     const bool is_needless = (PQ(best_) >= MaxReferencePQ - Dur25 && second_size_ < 0.65 * best_size_) ||
                              (PQ(best_) >= MaxReferencePQ - Dur35 && second_size_ < 0.4 * best_size_ &&
@@ -109,7 +108,7 @@ class PWaveComposer : SearchedLead {
   }
 
   bool IsLaterHumpNoise() const {
-    if (second_size_ >= 0.65 * best_size_ || (IsUsuallyNotched() && HumpsBeginTogether())) return false;
+    if (second_size_ >= 0.65 * best_size_ || (IsUsuallyNotched(lead) && HumpsBeginTogether())) return false;
     const bool is_in_pq_segment = PQ(best_) - PQ(second_) >= Dur70 && PQ(second_) < Dur70;
     return is_in_pq_segment || rival_count_ > 0;
   }
