@@ -70,7 +70,7 @@ bool IsUnreliable(int beat, int noise) {
 }
 
 /// Amid paced beats any likeness to form 0 counts, unless a further form that doesn't belong to it fits far better.
-bool IsOwnBeatAmongPacedOnes(const FormEvidence& evidence) {
+bool MayBeOwnBeatAmongPacedOnes(const FormEvidence& evidence) {
   if (PacemakerFlag == 0 || ParamRecord.CurrentForm != kChangedForm || evidence.other < 1) return false;
   const bool clearly_ectopic =
       evidence.other <= 0.3 * evidence.further && FormConductionLink[evidence.further_form] != kMainForm;
@@ -106,7 +106,7 @@ bool OtherFormHolds(const FormEvidence& evidence) {
 
 FormVerdict JudgeForm(int beat, const FormEvidence& evidence) {
   if (IsUnreliable(beat, evidence.noise)) return FormVerdict::kNone;
-  if (IsOwnBeatAmongPacedOnes(evidence)) return FormVerdict::kOtherMainForm;
+  if (MayBeOwnBeatAmongPacedOnes(evidence)) return FormVerdict::kOtherMainForm;
   if (evidence.other < evidence.own) {
     if (OwnFormHolds(evidence)) return FormVerdict::kOwnForm;
   } else if (OtherFormHolds(evidence)) {

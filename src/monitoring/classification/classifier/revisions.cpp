@@ -148,7 +148,7 @@ void ReviseConductionBeatAsPaced() {
   }
 }
 
-bool IsOwnBeatAmongPacedOnes(const BeatEvidence& beat) {
+bool HasOwnFormAmongPacedOnes(const BeatEvidence& beat) {
   const bool narrow = QrsExcessOver(kChangedForm) < -Dur25 && QrsOfComplex() < Dur110;
   const bool may_be_own_form = FormTable[kMainForm].ComplexCount < 4 || beat.other_form_margin > -MatchLimit145;
   return CurrentForm == kChangedForm &&
@@ -156,7 +156,7 @@ bool IsOwnBeatAmongPacedOnes(const BeatEvidence& beat) {
 }
 
 void ReviseVentricularBeatAsPaced(const BeatEvidence& beat) {
-  if (IsOwnBeatAmongPacedOnes(beat)) {
+  if (HasOwnFormAmongPacedOnes(beat)) {
     SetClass(kNormalBeat);
     return;
   }

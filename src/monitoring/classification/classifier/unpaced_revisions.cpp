@@ -30,7 +30,7 @@ bool IsWideInFewLeadsOnly() {
 }
 
 /// The QRS is wider and taller and begins with a delta wave. With few such leads it also takes a short PQ.
-bool ShowsPreExcitation(CodeSet p_types) {
+bool BeatShowsPreExcitation(CodeSet p_types) {
   if (QrsExcessOver(CurrentForm) <= 2) return false;
   const QrsComplex& complex = CurrentComplex();
   const FormRecord& form = FormTable[CurrentForm];
@@ -54,7 +54,7 @@ bool ShowsPreExcitation(CodeSet p_types) {
 constexpr CodeSet kComparablePTypes{kSinusP, kOtherAtrialP, 4};
 
 void NameChangeFromMainForm() {
-  if (ConductionChangeEstablished == 0 && ShowsPreExcitation(kComparablePTypes | 7)) {
+  if (ConductionChangeEstablished == 0 && BeatShowsPreExcitation(kComparablePTypes | 7)) {
     EctopyMarks[CurrentBeat] = kPreExcitation;
   } else {
     EctopyMarks[CurrentBeat] = LeansToOtherMainForm() ? int{ConductionCode} : kWorseConduction;
@@ -78,7 +78,7 @@ bool IsTimelyBeatWithPreExcitation() {
   const bool on_time =
       HasGrade(kOnTimeGrade) && CurrentRR() > 0.92 * ReferenceRR && PreviousComplex().EarlyPairFlag == 0;
   const bool no_bundle_branch_block = CodeSet{kNormalConduction, kPreExcitation, kWorseConduction}.Has(ConductionCode);
-  return on_time && CurrentForm == kMainForm && no_bundle_branch_block && ShowsPreExcitation(kComparablePTypes);
+  return on_time && CurrentForm == kMainForm && no_bundle_branch_block && BeatShowsPreExcitation(kComparablePTypes);
 }
 
 void ReviseConduction(const BeatEvidence& beat) {

@@ -43,7 +43,7 @@ bool DoPWavesSuggestPreExcitation(int last) {
   return low_p_waves > 1;
 }
 
-bool ShowsPreExcitation(int first, int last) {
+bool RunShowsPreExcitation(int first, int last) {
   int slurred_leads = 0;
   for (int lead = 1; lead <= LeadCount; ++lead) {
     int slurs = 0;
@@ -122,7 +122,7 @@ int ChooseConductionCode(int first, int last) {
   const int duration = MeanQrsDuration(last);
   if (duration < QrsWidthOfForm(CurrentForm) - Dur20) return kNormalConduction;
   if (duration < (QrsWidthLimit - 0.01) * Dur1000) return kWorseConduction;
-  return ShowsPreExcitation(first, last) ? kPreExcitation : KindOfBlock(first, last);
+  return RunShowsPreExcitation(first, last) ? kPreExcitation : KindOfBlock(first, last);
 }
 
 }  // namespace ecg

@@ -102,7 +102,7 @@ bool MatchesMainForm(int complex, int form) {
 }
 
 /// The patient's own beat has to come earlier than the pacemaker's, or there would be none.
-bool IsOwnBeatAmongPacedOnes() {
+bool IsOwnBeatAfterPacedOne() {
   const bool after_paced_beat = HasClass(PreviousBeat, kPacedBeat) && HasSubtype(PreviousBeat, kVentricularPacing);
   if (PacemakerFlag == 0 || !MatchesMainForm(kCurrentComplex, kMainForm) || !after_paced_beat) return false;
   if (NextRR() <= 0.7 * ReferenceRR) return false;
@@ -136,7 +136,7 @@ Verdict GradeByContext(const CycleRatios& ratios) {
   } else if (ResumesRhythmAfter(kLateBeat, ratios)) {
     return Verdict::kFinal;
   }
-  if (GradeAfterVentricularBeat(ratios) == Verdict::kFinal || IsOwnBeatAmongPacedOnes()) return Verdict::kFinal;
+  if (GradeAfterVentricularBeat(ratios) == Verdict::kFinal || IsOwnBeatAfterPacedOne()) return Verdict::kFinal;
   if (HasClass(PreviousBeat, kArtefactBeat) && LacksMainForm(kPreviousComplex) && ratios.next < 1.05) {
     GradeAfterArtefact(ratios);
     return Verdict::kFinal;

@@ -68,7 +68,7 @@ int SummedSwing(const QrsDescriptor& descriptor) {
 }
 
 /// The better the rhythm does without the complex, the larger it may be and still be false.
-bool IsTooSmallForItsPlace() {
+bool IsTooSmallForItsIntervals() {
   const int joined = CurrentRR() + NextRR();
   const int swing = SummedSwing(CurrentComplex());
   const int form_swing = SummedSwing(PresentForm());
@@ -95,7 +95,7 @@ bool IsTooSmallForItsPlace() {
 
 bool IsFalseDetection() {
   return CurrentComplex().MatchStatus == kNoFormMatch &&
-         (IsForeignToRhythm() || (!IsLikeANeighbour() && IsTooSmallForItsPlace()));
+         (IsForeignToRhythm() || (!IsLikeANeighbour() && IsTooSmallForItsIntervals()));
 }
 
 }  // namespace
