@@ -30,9 +30,9 @@ bool IsOfOneEcg(const Statement& statement) { return statement.StatementClass !=
 /// The urgency class, but for statements whose urgency depends on the circumstances.
 int UrgencyOf(const Statement& statement) {
   const int number = statement.Number;
-  if (number == 3 && StatedInRegion(13)) return 4;
-  if (number == 19 && CodeMarked(9)) return 4;
-  if (number == 19 && DoubtfulInRegion(19)) return 6;
+  if (number == kSlightTChange && StatedInRegion(13)) return 4;
+  if (number == kTChange && CodeMarked(9)) return 4;
+  if (number == kTChange && DoubtfulInRegion(kTChange)) return 6;
   if (IsAmong(number, {kRightBundleBranchBlockStatement, kLeftBundleBranchBlockStatement}) && !RuleMarked(722))
     return 2;
   if (number == 46 && RecordHeartRate > kSlowRate) return 2;
@@ -52,7 +52,10 @@ void RaiseAreaUrgency(const Statement& statement, int level) {
   }
 }
 
-bool CanHaveMirrorImage(int number) { return (number == 27 && RuleMarked(644)) || IsAmong(number, {118, 14, 98, 52}); }
+bool CanHaveMirrorImage(int number) {
+  return (number == kAcuteFocus && RuleMarked(644)) ||
+         IsAmong(number, {kProvenTChange, kStElevation, kStrongStElevation, kProvenStElevation});
+}
 
 void WriteNormalLine() {
   ReportLine("2");

@@ -15,6 +15,34 @@ using Numbers = std::initializer_list<int>;
 
 inline constexpr Numbers kAllRegions{1, 2, 3, 4, 5, 6, 7};
 
+// ---- What a statement says
+//
+// The wording belongs to the rule base; these are the statements whose meaning follows from the fixed rules. Beside
+// them 13, 53, 122 and 67 are focal findings (infarctions) without signs of an acute stage, 103, 16 and 58 slight
+// changes of T, and 88 is a statement that only stands where there is nothing but slight changes.
+
+/// An infarction with signs of an acute stage.
+inline constexpr int kAcuteFocus = 27;
+
+// ST is raised in the leads above an injury, and lowered in those that look at it from the opposite side.
+inline constexpr int kSlightStElevation = 1;
+inline constexpr int kStElevation = 14;
+inline constexpr int kStrongStElevation = 98;
+inline constexpr int kSlightStDepression = 18;
+inline constexpr int kStDepression = 11;
+inline constexpr int kStrongStDepression = 100;
+inline constexpr Numbers kStElevations{kStElevation, kStrongStElevation};
+inline constexpr Numbers kStDepressions{kStDepression, kStrongStDepression};
+
+inline constexpr int kSlightTChange = 3;
+inline constexpr int kTChange = 19;
+inline constexpr int kStrongTChange = 57;
+
+// The same changes with further signs that prove them: findings of their own, which absorb those above.
+inline constexpr int kProvenStElevation = 52;
+inline constexpr int kProvenStDepression = 121;
+inline constexpr int kProvenTChange = 118;
+
 // ---- How sure a statement is
 
 inline Byte& Status(int statement) { return ConclusionState.StatementStatus[statement]; }

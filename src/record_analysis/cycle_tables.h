@@ -132,7 +132,7 @@ RECORDED(SmallInt) InitialMeanRR;
 RECORDED(Integer) RegularMeanRR;
 /// Heart rate per minute of InitialMeanRR; RecordHeartRate is that of RecordMeanRR.
 RECORDED(SmallInt) InitialHeartRate;
-/// Extremes of the heart rate per minute; while the cycles are being built, the longest and the shortest interval.
+/// Extremes of the heart rate per minute, by the longest and the shortest interval.
 RECORDED(SmallInt) LowestHeartRate;
 RECORDED(SmallInt) HighestHeartRate;
 /// 1 when neighbouring intervals of ordinary cycles differ markedly.

@@ -45,16 +45,28 @@ inline constexpr int kUnconfirmedPacedBeat = 15;
 inline constexpr int kEarlyPacedBeat = 16;
 inline constexpr int kPseudofusionBeat = 18;  ///< a narrow complex of the patient's own that carries a stimulus
 
-// Values of BeatSubtype for the ventricular group and for pauses. That of a paced beat is its pacing state
-// (start_references.h).
+// BeatSubtype, EctopyMarks and PauseKind refine the class, and a number means something else in each class:
+//
+//   class               BeatSubtype                  EctopyMarks                           PauseKind
+//   ventricular         on T, or premature           pattern of the extrasystoles          (QRS form)
+//   supraventricular    -                            pattern of the extrasystoles          (QRS form)
+//   pause               over 2 or 3 seconds          1 = about two intervals or longer     kind of the pause
+//   late                over 2 seconds               kPauseLikeMark                        as of a pause
+//   normal              -                            kPauseLikeMark, kConductionSignsMark  -
+//   conduction          (1 = in no episode)          ConductionCode                        (QRS form)
+//   artefact            3 = a stimulus is involved   1 or kSignalFaultMark                 (QRS form)
+//   paced               pacing state                 -                                     -
+//
+// Only the passes over the stored beats leave what stands in brackets.
+
+// Values of BeatSubtype for the ventricular group and for pauses.
 inline constexpr int kNoSubtype = 0;
 inline constexpr int kOnTWaveSubtype = 1;
 inline constexpr int kPrematureSubtype = 2;
 inline constexpr int kOverTwoSecondsSubtype = 1;
 inline constexpr int kOverThreeSecondsSubtype = 2;
 
-// Values of EctopyMarks for extrasystoles. For a beat of class 9 the mark is its ConductionCode; for classes 0, 1, 4
-// and 6 a mark only tells variants of the class apart.
+// Values of EctopyMarks for extrasystoles.
 inline constexpr int kNoMark = 0;
 inline constexpr int kInterpolatedMark = 1;
 inline constexpr int kBigeminyMark = 2;
@@ -128,10 +140,8 @@ RECORDED(PerBeat<SmallInt>) BeatQt;
 // ---- What the beat is
 
 RECORDED(PerBeat<Byte>) BeatClasses;
-/// Refines the class. Extrasystoles: 1 = on the T wave, 2 = premature. Pauses: 1 = over 2 s, 2 = over 3 s. Paced beats:
-/// 1..3 = stimulated chambers.
+/// These two refine the class, see the table above.
 RECORDED(PerBeat<Byte>) BeatSubtype;
-/// The pattern that an extrasystole belongs to.
 RECORDED(PerBeat<Byte>) EctopyMarks;
 /// QRS form of the beat, -1..13.
 RECORDED(PerBeat<SmallInt>) BeatForm;
@@ -146,8 +156,7 @@ RECORDED(PerBeat<SmallInt>) BeatEscapeCode;
 
 // ---- Pauses
 
-/// The kind of the pause before the beat (kPauseWithAtrialWave and the like). The passes over the stored beats also
-/// keep the number of an extrasystole's form here.
+/// The kind of the pause before the beat (kPauseWithAtrialWave and the like); for other classes see the table above.
 RECORDED(PerBeat<Byte>) PauseKind;
 /// 1 = the pause shows a sign of second-degree AV block.
 RECORDED(PerBeat<Byte>) AvBlockMarks;

@@ -12,8 +12,10 @@ void RaiseFocalFindingsWithChanges() {
   for (const int focal : {13, 53, 122}) {
     if (!Credible(focal)) continue;
     for (const int region : kAllRegions) {
-      if (FoundIn(focal, region) && AnyFoundIn({3, 19, 57, 103, 1, 18}, region)) {
-        AddStatement(focal, 27, kAsStatedInRegion);
+      if (FoundIn(focal, region) &&
+          AnyFoundIn({kSlightTChange, kTChange, kStrongTChange, 103, kSlightStElevation, kSlightStDepression},
+                     region)) {
+        AddStatement(focal, kAcuteFocus, kAsStatedInRegion);
       }
     }
   }
@@ -21,10 +23,14 @@ void RaiseFocalFindingsWithChanges() {
 
 /// A change of ST over the septum and over the apex also covers the anterior wall between them.
 void BridgeAnteriorWall() {
-  const auto changed = [](int region) { return (Stated(14) && In(14, region)) || (Stated(98) && In(98, region)); };
-  const bool bridged = In(14, HeartRegion::kAnterior) && In(98, HeartRegion::kAnterior);
+  const auto changed = [](int region) {
+    return (Stated(kStElevation) && In(kStElevation, region)) ||
+           (Stated(kStrongStElevation) && In(kStrongStElevation, region));
+  };
+  const bool bridged = In(kStElevation, HeartRegion::kAnterior) && In(kStrongStElevation, HeartRegion::kAnterior);
   if (changed(HeartRegion::kAnteroseptal) && changed(HeartRegion::kApical) && !bridged && RuleMarked(853)) {
-    GroupMarks[Stated(98) ? 98 : 14][HeartRegion::kAnterior] = GroupMark::kMember;
+    GroupMarks[Stated(kStrongStElevation) ? kStrongStElevation : kStElevation][HeartRegion::kAnterior] =
+        GroupMark::kMember;
   }
 }
 
@@ -36,34 +42,34 @@ void Confirm(Numbers statements) {
 
 /// Beside a sure infarction, or with one in the patient's history, doubtful signs are believed.
 void ConfirmDoubtfulSigns() {
-  if (!AnyStated({27, 13}) && !CodeMarked(40)) return;
-  Confirm({13, 27});
-  if (Present(27)) {
-    MergeIf(Present, {53, 122}, 27);
+  if (!AnyStated({kAcuteFocus, 13}) && !CodeMarked(40)) return;
+  Confirm({13, kAcuteFocus});
+  if (Present(kAcuteFocus)) {
+    MergeIf(Present, {53, 122}, kAcuteFocus);
   } else if (Present(13)) {
     MergeIf(Present, {53, 122}, 13);
   }
-  Confirm({67, 57, 19});
+  Confirm({67, kStrongTChange, kTChange});
 }
 
 /// Where ST is changed both ways, one change is the mirror image of the other.
 void DropMirroredStChange(InteractionState& state) {
-  if (!AnyCredible({11, 100}) || !AnyCredible({14, 98})) return;
-  Drop({11, 100});
+  if (!AnyCredible(kStDepressions) || !AnyCredible(kStElevations)) return;
+  Drop(kStDepressions);
   state.StrongFinding = true;
   state.ReciprocalChanges = true;
 }
 
 void AbsorbIntoAcuteFinding(InteractionState& state) {
-  if (Stated(27)) {
+  if (Stated(kAcuteFocus)) {
     DropMirroredStChange(state);
-    MergeIf(Stated, {14}, 27, kAsStatedInRegion);
-    if (Present(98)) Merge98Into27();
-    MergeIf(Stated, {57}, 27, kAsStatedInRegion);
+    MergeIf(Stated, {kStElevation}, kAcuteFocus, kAsStatedInRegion);
+    if (Present(kStrongStElevation)) MergeStElevationIntoAcuteFocus();
+    MergeIf(Stated, {kStrongTChange}, kAcuteFocus, kAsStatedInRegion);
   }
-  if (Present(27)) {
-    if (Status(13) <= Status(27)) MergeIf(Present, {13}, 27);
-    MergeIf(Present, {53, 122}, 27);
+  if (Present(kAcuteFocus)) {
+    if (Status(13) <= Status(kAcuteFocus)) MergeIf(Present, {13}, kAcuteFocus);
+    MergeIf(Present, {53, 122}, kAcuteFocus);
   }
 }
 
@@ -84,10 +90,10 @@ class ReciprocalSearch {
 
   void ExplainMirrorImages() {
     FindInjuries();
-    if (AnyCredible({19, 57})) DropIf(Present, {26});
-    if (inferior_.injured && AnyCredible({11, 100, 18})) {
+    if (AnyCredible({kTChange, kStrongTChange})) DropIf(Present, {26});
+    if (inferior_.injured && AnyCredible({kStDepression, kStrongStDepression, kSlightStDepression})) {
       NoteMirrorImage(inferior_);
-      Drop({11, 100, 18});
+      Drop({kStDepression, kStrongStDepression, kSlightStDepression});
     }
     if (front_.injured) ExplainInferiorChanges();
     if (inferior_.injured) ExplainFrontChanges();
@@ -96,12 +102,12 @@ class ReciprocalSearch {
 
   /// A focal finding with a mirror image is an acute one, and its text says so.
   void RaiseMirroredFocalFindings() const {
-    if (!Present(27)) {
-      if (Present(13) && IsMirrored(13)) AddStatement(13, 27, kSurerOfBoth);
-      if (Present(53) && IsMirrored(53)) AddStatement(53, 27, kSurerOfBoth);
-      if (Present(122) && IsMirrored(122)) AddStatement(122, 27, kAsStatedInRegion);
+    if (!Present(kAcuteFocus)) {
+      if (Present(13) && IsMirrored(13)) AddStatement(13, kAcuteFocus, kSurerOfBoth);
+      if (Present(53) && IsMirrored(53)) AddStatement(53, kAcuteFocus, kSurerOfBoth);
+      if (Present(122) && IsMirrored(122)) AddStatement(122, kAcuteFocus, kAsStatedInRegion);
     }
-    if (Credible(27)) {
+    if (Credible(kAcuteFocus)) {
       ConclusionState.RuleMarks[644] = 1;
       ConclusionState.PhraseMarks[8][1] = 0;
       ConclusionState.PhraseMarks[8][2] = 1;
@@ -109,14 +115,15 @@ class ReciprocalSearch {
   }
 
   bool ProvesDoubtfulAcuteFinding() const {
-    return DoubtfulInRegion(27) && front_.mirrored && InAny(27, {HeartRegion::kAnterior, HeartRegion::kHighLateral});
+    return DoubtfulInRegion(kAcuteFocus) && front_.mirrored &&
+           InAny(kAcuteFocus, {HeartRegion::kAnterior, HeartRegion::kHighLateral});
   }
 
   void RaiseMirroredStChanges() const {
     if (!ParameterMarked(448)) return;
-    for (const int statement : {14, 98}) {
+    for (const int statement : kStElevations) {
       const bool mirrored = (IsMirroredFromInferior(statement) && !Credible(6)) || IsMirroredFromFront(statement);
-      if (StatedInRegion(statement) && mirrored) AddStatement(statement, 52, kAsStatedInRegion);
+      if (StatedInRegion(statement) && mirrored) AddStatement(statement, kProvenStElevation, kAsStatedInRegion);
     }
   }
 
@@ -129,15 +136,17 @@ class ReciprocalSearch {
 
   /// A change of ST shows an injury by itself, a focal finding needs a sign in its region.
   static bool IsInjured(int region, bool sign) {
-    return AnyIn({14, 98}, region) || (AnyIn({27, 13, 53, 122}, region) && sign);
+    return AnyIn(kStElevations, region) || (AnyIn({kAcuteFocus, 13, 53, 122}, region) && sign);
   }
 
   void FindInjuries() {
-    if (!AnyPresent({27, 14, 98}) && (CodeMarked(9) || !AnyPresent({13, 53, 122}))) return;
+    if (!AnyPresent({kAcuteFocus, kStElevation, kStrongStElevation}) && (CodeMarked(9) || !AnyPresent({13, 53, 122}))) {
+      return;
+    }
     front_.injured = IsInjured(HeartRegion::kAnterior, RuleMarked(853)) ||
                      IsInjured(HeartRegion::kAnteroseptal, RuleMarked(752)) ||
                      IsInjured(HeartRegion::kHighLateral, ParameterMarked(280));
-    const bool inferior_sign = RuleMarked(751) || RuleMarked(936) || In(1, HeartRegion::kInferior);
+    const bool inferior_sign = RuleMarked(751) || RuleMarked(936) || In(kSlightStElevation, HeartRegion::kInferior);
     const bool misleading = Credible(kLeftBundleBranchBlockStatement) || CodeMarked(25);
     inferior_.injured = IsInjured(HeartRegion::kInferior, inferior_sign && !misleading);
   }
@@ -159,19 +168,19 @@ class ReciprocalSearch {
       NoteMirrorImage(front_);
       Prune(statement);
     };
-    if (Credible(11)) explain_st(11);
-    if (Present(100)) explain_st(100);
-    if (Present(18)) explain_st(18);
+    if (Credible(kStDepression)) explain_st(kStDepression);
+    if (Present(kStrongStDepression)) explain_st(kStrongStDepression);
+    if (Present(kSlightStDepression)) explain_st(kSlightStDepression);
 
-    if (!AnyPresent({19, 3, 57, 103}) || !ParameterMarked(238)) return;
-    for (const int statement : {19, 3, 57, 103}) {
+    if (!AnyPresent({kTChange, kSlightTChange, kStrongTChange, 103}) || !ParameterMarked(238)) return;
+    for (const int statement : {kTChange, kSlightTChange, kStrongTChange, 103}) {
       if (SupersedeIn(statement, HeartRegion::kInferior)) NoteMirrorImage(front_);
     }
   }
 
   void ExplainFrontChanges() {
     // These two keep their regions: a later rule drops them beside any reciprocal change.
-    for (const int statement : {100, 18}) {
+    for (const int statement : {kStrongStDepression, kSlightStDepression}) {
       if (!Present(statement) || !InAny(statement, kFrontRegions)) continue;
       NoteMirrorImage(inferior_);
       for (const int region : kFrontRegions) {
@@ -186,13 +195,13 @@ class ReciprocalSearch {
     ExplainTChanges(HeartRegion::kApical, 344, 345);
   }
 
-  /// One parameter condition shows the mirror image in a region, whether a statement is there or not. Statement 19 only
-  /// gives way when a second one holds too.
-  void ExplainTChanges(int region, int condition, int condition_for_19) {
+  /// One parameter condition shows the mirror image in a region, whether a statement is there or not. An ordinary
+  /// change of T only gives way when a second one holds too.
+  void ExplainTChanges(int region, int condition, int condition_for_t_change) {
     if (!ParameterMarked(condition)) return;
     NoteMirrorImage(inferior_);
-    if (ParameterMarked(condition_for_19)) SupersedeIn(19, region);
-    for (const int statement : {3, 57, 103}) SupersedeIn(statement, region);
+    if (ParameterMarked(condition_for_t_change)) SupersedeIn(kTChange, region);
+    for (const int statement : {kSlightTChange, kStrongTChange, 103}) SupersedeIn(statement, region);
   }
 
   InteractionState& state_;
@@ -220,12 +229,12 @@ void SettleFocalFindings(InteractionState& state) {
   if (!state.ReciprocalChanges) return;
   if (first.ProvesDoubtfulAcuteFinding()) {
     // Now that it is sure it absorbs more, and the mirror images are judged anew.
-    Status(27) = StatementStatus::kStatedInRegion;
+    Status(kAcuteFocus) = StatementStatus::kStatedInRegion;
     UniteAndExplain(state).RaiseMirroredStChanges();
   } else {
     first.RaiseMirroredStChanges();
   }
-  for (const int statement : {19, 3, 57, 103}) {
+  for (const int statement : {kTChange, kSlightTChange, kStrongTChange, 103}) {
     if (Present(statement)) Prune(statement);
   }
 }

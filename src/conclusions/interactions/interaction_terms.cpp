@@ -21,18 +21,18 @@ void Prune(int statement) {
 }
 
 void MergeStPairs() {
-  if (Present(98)) {
-    MergeIf(Present, {14}, 98);
-    MergeIf(Stated, {1}, 98, Status(98));
+  if (Present(kStrongStElevation)) {
+    MergeIf(Present, {kStElevation}, kStrongStElevation);
+    MergeIf(Stated, {kSlightStElevation}, kStrongStElevation, Status(kStrongStElevation));
   }
-  if (Present(100)) MergeIf(Present, {11}, 100);
+  if (Present(kStrongStDepression)) MergeIf(Present, {kStDepression}, kStrongStDepression);
 }
 
-void Merge98Into27() {
+void MergeStElevationIntoAcuteFocus() {
   for (const int region : kAllRegions) {
-    if (FoundIn(27, region)) GroupMarks[98][region] = GroupMark::kSuperseded;
+    if (FoundIn(kAcuteFocus, region)) GroupMarks[kStrongStElevation][region] = GroupMark::kSuperseded;
   }
-  AddStatement(98, 27, kAsStatedInRegion);
+  AddStatement(kStrongStElevation, kAcuteFocus, kAsStatedInRegion);
 }
 
 }  // namespace ecg::conclusion

@@ -9,12 +9,13 @@ namespace {
 
 constexpr Numbers kFocalFindings{13, 53, 122};
 /// Findings that account for changes of T around their own region, and those that do so only within it.
-constexpr Numbers kWideFindings{27, 119, 118, 13, 53, 122, 52, 98, 121};
-constexpr Numbers kLocalFindings{67, 14, 100, 11};
+constexpr Numbers kWideFindings{
+    kAcuteFocus, 119, kProvenTChange, 13, 53, 122, kProvenStElevation, kStrongStElevation, kProvenStDepression};
+constexpr Numbers kLocalFindings{67, kStElevation, kStrongStDepression, kStDepression};
 /// The stronger ones first.
-constexpr Numbers kTChanges{57, 19, 3};
+constexpr Numbers kTChanges{kStrongTChange, kTChange, kSlightTChange};
 /// Those of the slight changes that give way to any stated change of ST or T.
-constexpr Numbers kYieldingSlightChanges{1, 18, 103};
+constexpr Numbers kYieldingSlightChanges{kSlightStElevation, kSlightStDepression, 103};
 
 // clang-format off
 /// The regions that border on a region; 0 = no further one.
@@ -57,40 +58,44 @@ void YieldToCredible(int weaker, Numbers stronger) {
 
 void RaiseStChanges(const InteractionState& state) {
   if (CodeMarked(8)) {
-    MergeIf(Stated, {14}, 52, kAsStatedInRegion);
-    MergeIf(Present, {98}, 52, kAsStatedInRegion);
+    MergeIf(Stated, {kStElevation}, kProvenStElevation, kAsStatedInRegion);
+    MergeIf(Present, {kStrongStElevation}, kProvenStElevation, kAsStatedInRegion);
   }
-  if (RuleMarked(357)) MergeIf(StatedInRegion, {14, 98}, 52, kAsStatedInRegion);
+  if (RuleMarked(357)) {
+    MergeIf(StatedInRegion, kStElevations, kProvenStElevation, kAsStatedInRegion);
+  }
 
   const bool explained_otherwise = AnyPresent({33, 30}) || CodeMarked(169) || state.ReciprocalChanges;
-  if (RuleMarked(970) && !explained_otherwise) MergeIf(Credible, {11, 100}, 121, kAsStatedInRegion);
+  if (RuleMarked(970) && !explained_otherwise) {
+    MergeIf(Credible, kStDepressions, kProvenStDepression, kAsStatedInRegion);
+  }
 }
 
 void RaiseTChanges() {
-  const bool by_code = CodeMarked(103) && !AnyCredible({27, 13, 53, 122, 52});
+  const bool by_code = CodeMarked(103) && !AnyCredible({kAcuteFocus, 13, 53, 122, kProvenStElevation});
   const bool by_rule = RuleMarked(971) && !HasWideBundleBranchBlock();
-  if (by_code || by_rule) MergeIf(Credible, {57}, 118);
+  if (by_code || by_rule) MergeIf(Credible, {kStrongTChange}, kProvenTChange);
 
-  if (Credible(118)) {
-    SupersedeCredible(118, {11, 100});
-    YieldToCredible(118, kFocalFindings);
+  if (Credible(kProvenTChange)) {
+    SupersedeCredible(kProvenTChange, kStDepressions);
+    YieldToCredible(kProvenTChange, kFocalFindings);
   }
 }
 
 // ---- The stronger finding absorbs the weaker
 
 void AbsorbStChangesIntoAcuteFinding() {
-  if (!Stated(27)) return;
-  MergeIf(Stated, {11}, 27, kAsStatedInRegion);
-  MergeIf(Present, {100}, 27);
+  if (!Stated(kAcuteFocus)) return;
+  MergeIf(Stated, {kStDepression}, kAcuteFocus, kAsStatedInRegion);
+  MergeIf(Present, {kStrongStDepression}, kAcuteFocus);
 }
 
 /// Statements 16 and 58 can be the mirror image of a change of T over an infarction.
 void DropMirroredSlightChanges() {
   const auto inverted_over_focus = [](int region) {
-    return AnyIn({27, 13, 98}, region) && AnyFoundIn({19, 57}, region);
+    return AnyIn({kAcuteFocus, 13, kStrongStElevation}, region) && AnyFoundIn({kTChange, kStrongTChange}, region);
   };
-  const bool focus = AnyStated({27, 13}) || Present(98);
+  const bool focus = AnyStated({kAcuteFocus, 13}) || Present(kStrongStElevation);
   const bool in_front = focus && std::ranges::any_of(kFrontRegions, inverted_over_focus);
   const bool inferior = focus && inverted_over_focus(HeartRegion::kInferior);
 
@@ -107,61 +112,67 @@ void DropMirroredSlightChanges() {
 
 /// With rhythm 45 or 107 slight changes mean nothing, and stronger ones count as slight.
 void DiscountChangesOfTheRhythm() {
-  if (!AnyPresent({45, 107}) || Credible(27)) return;
-  Drop({1, 18, 3, 103, 58});
-  MergeIf(Credible, {11, 19, 100}, 18);
+  if (!AnyPresent({45, 107}) || Credible(kAcuteFocus)) return;
+  Drop({kSlightStElevation, kSlightStDepression, kSlightTChange, 103, 58});
+  MergeIf(Credible, {kStDepression, kTChange, kStrongStDepression}, kSlightStDepression);
 }
 
-/// Statement 98 over a focal finding makes that an acute one.
+/// A strong elevation of ST over a focal finding makes that an acute one.
 void RaiseFocusUnderStChange() {
-  if (!Present(98)) return;
-  MergeIf(Stated, {14, 1}, 98, Status(98));
-  const bool over_13 = Stated(13) && ShareRegion(13, 98);
-  const bool over_53_or_122 =
-      AnyStated({53, 122}) && !HasWideBundleBranchBlock() && (ShareRegion(53, 98) || ShareRegion(122, 98));
-  if (over_13 || over_53_or_122) Status(27) = StatementStatus::kStatedInRegion;
-  if (Stated(27)) Merge98Into27();
+  if (!Present(kStrongStElevation)) return;
+  MergeIf(Stated, {kStElevation, kSlightStElevation}, kStrongStElevation, Status(kStrongStElevation));
+  const bool over_13 = Stated(13) && ShareRegion(13, kStrongStElevation);
+  const bool over_53_or_122 = AnyStated({53, 122}) && !HasWideBundleBranchBlock() &&
+                              (ShareRegion(53, kStrongStElevation) || ShareRegion(122, kStrongStElevation));
+  if (over_13 || over_53_or_122) Status(kAcuteFocus) = StatementStatus::kStatedInRegion;
+  if (Stated(kAcuteFocus)) MergeStElevationIntoAcuteFocus();
 }
 
 /// A change of ST goes before one of T, and either before a slight change.
 void RankChangesInTheSameRegion() {
-  if (Credible(100)) MergeIf(Credible, {11}, 100);
-  if (Credible(11)) {
-    MergeIf(Credible, {18}, 11, Status(11));
-    SupersedeCredible(11, {57, 19});
+  if (Credible(kStrongStDepression)) MergeIf(Credible, {kStDepression}, kStrongStDepression);
+  if (Credible(kStDepression)) {
+    MergeIf(Credible, {kSlightStDepression}, kStDepression, Status(kStDepression));
+    SupersedeCredible(kStDepression, {kStrongTChange, kTChange});
   }
-  if (Credible(121)) DropIf(Credible, {18, 57, 19});
-  if (Credible(18)) YieldToCredible(18, kTChanges);
+  if (Credible(kProvenStDepression)) DropIf(Credible, {kSlightStDepression, kStrongTChange, kTChange});
+  if (Credible(kSlightStDepression)) YieldToCredible(kSlightStDepression, kTChanges);
 }
 
-bool HasStrongStChange() { return StatedInRegion(11) || StatedInRegion(100) || AnyCredible({14, 98, 52, 121, 118}); }
+bool HasStrongStChange() {
+  return StatedInRegion(kStDepression) || StatedInRegion(kStrongStDepression) ||
+         AnyCredible({kStElevation, kStrongStElevation, kProvenStElevation, kProvenStDepression, kProvenTChange});
+}
 
 /// A change of T in the region of a stronger finding is part of it, and slight changes aren't worth a word beside it.
 void AbsorbTChangesWithinFindings() {
   if (!AnyCredible(kWideFindings) && !AnyCredible(kLocalFindings)) return;
   for (const int region : kAllRegions) {
     if (!AnyIn(kWideFindings, region) && !AnyIn(kLocalFindings, region)) continue;
-    for (const int statement : {19, 57}) {
+    for (const int statement : {kTChange, kStrongTChange}) {
       if (FoundIn(statement, region)) GroupMarks[statement][region] = GroupMark::kSuperseded;
     }
   }
-  Prune(57);
-  Prune(19);
-  Drop({3, 103, 16, 58, 1, 18});
+  Prune(kStrongTChange);
+  Prune(kTChange);
+  Drop({kSlightTChange, 103, 16, 58, kSlightStElevation, kSlightStDepression});
 }
 
 void YieldToStrongFindings(const InteractionState& state) {
-  if (Credible(124) && (AnyStated({13, 27, 53, 122, 118}) || AnyCredible({98, 52, 121, 14}))) {
+  if (Credible(124) && (AnyStated({13, kAcuteFocus, 53, 122, kProvenTChange}) ||
+                        AnyCredible({kStrongStElevation, kProvenStElevation, kProvenStDepression, kStElevation}))) {
     Drop({124});
     Status(7) = StatementStatus::kStated;
   }
-  if (Stated(118)) MergeIf(Credible, {57}, 118, kAsStatedInRegion);
+  if (Stated(kProvenTChange)) MergeIf(Credible, {kStrongTChange}, kProvenTChange, kAsStatedInRegion);
   if (state.GroupCount > 1) DropIf(Credible, {103});
 
-  const auto shares_with_98 = [](int statement) { return Credible(statement) && ShareRegion(statement, 98); };
-  if (Credible(98) && std::ranges::any_of(kTChanges, shares_with_98)) {
+  const auto shares_region = [](int t_change) {
+    return Credible(t_change) && ShareRegion(t_change, kStrongStElevation);
+  };
+  if (Credible(kStrongStElevation) && std::ranges::any_of(kTChanges, shares_region)) {
     MergedInto98 = 2;
-    MergeIf(Credible, kTChanges, 98);
+    MergeIf(Credible, kTChanges, kStrongStElevation);
   }
   if (AnyCredible(kWideFindings)) Drop({67});
 }
@@ -175,7 +186,7 @@ bool BordersOnWideFinding(int region) {
 /// Changes of T next to an infarction are those of its border zone, for which statement 103 then stands.
 void GatherBorderZone() {
   if (!AnyStated(kWideFindings)) return;
-  for (const int statement : {19, 57, 3}) {
+  for (const int statement : {kTChange, kStrongTChange, kSlightTChange}) {
     for (const int region : kAllRegions) {
       if (!Present(statement) || !In(statement, region) || !BordersOnWideFinding(region)) continue;
       GroupMarks[statement][region] = GroupMark::kOutside;
@@ -194,7 +205,7 @@ void DropAxisFindings() {
     return Credible(focal) && (In(focal, HeartRegion::kInferior) ||
                                (In(focal, HeartRegion::kAnterior) && RuleMarked(471)) || high_lateral_and_front);
   };
-  if (std::ranges::any_of(Numbers{13, 27, 53, 122}, turns_axis)) {
+  if (std::ranges::any_of(Numbers{13, kAcuteFocus, 53, 122}, turns_axis)) {
     EcgResult.RecordCodes[EcgRecordCode::kAxis] = 0;
     DropIf(Present, {5, 6, 38, 43, 73, 102});
   }
@@ -204,20 +215,20 @@ void DropAxisFindings() {
 void DropReciprocalChanges(InteractionState& state) {
   if (!state.ReciprocalChanges) return;
   state.StrongFinding = true;
-  Drop({18, 11, 100, 19, 57, 3, 103});
+  Drop({kSlightStDepression, kStDepression, kStrongStDepression, kTChange, kStrongTChange, kSlightTChange, 103});
 }
 
-/// Statement 14 covers the changes of T in its regions, and as a strong finding it is no longer doubtful.
-void Settle14(InteractionState& state) {
-  if (!Credible(14)) return;
-  if (StatedInRegion(14) || AnyCredible(kTChanges)) state.StrongFinding = true;
+/// An elevation of ST covers the changes of T in its regions, and as a strong finding it isn't doubtful.
+void SettleStElevation(InteractionState& state) {
+  if (!Credible(kStElevation)) return;
+  if (StatedInRegion(kStElevation) || AnyCredible(kTChanges)) state.StrongFinding = true;
   for (const int region : kAllRegions) {
-    if (Credible(57) && InOrDoubtful(57, region) && InOrDoubtful(14, region)) {
-      GroupMarks[57][region] = GroupMark::kSuperseded;
+    if (Credible(kStrongTChange) && InOrDoubtful(kStrongTChange, region) && InOrDoubtful(kStElevation, region)) {
+      GroupMarks[kStrongTChange][region] = GroupMark::kSuperseded;
     }
   }
-  if (Credible(1)) Drop({58});
-  if (DoubtfulInRegion(14) && state.StrongFinding) Status(14) = StatementStatus::kStatedInRegion;
+  if (Credible(kSlightStElevation)) Drop({58});
+  if (DoubtfulInRegion(kStElevation) && state.StrongFinding) Status(kStElevation) = StatementStatus::kStatedInRegion;
 }
 
 // ---- Slight changes
@@ -230,17 +241,23 @@ void ConfirmIfPresent(Numbers statements) {
 
 /// They confirm each other, and one statement stands for all of them.
 void UniteSlightChanges(InteractionState& state) {
-  if (!state.StrongFinding && MergedInto98 == 0 && Present(88)) MergeIf(Credible, {11, 100}, 18);
-  if (Credible(100)) state.StrongFinding = true;
-  if (AnyCredible({14, 18, 11, 19, 3, 57, 98, 100}) || Present(kWpwStatement)) Drop({58});
+  if (!state.StrongFinding && MergedInto98 == 0 && Present(88)) {
+    MergeIf(Credible, kStDepressions, kSlightStDepression);
+  }
+  if (Credible(kStrongStDepression)) state.StrongFinding = true;
+  if (AnyCredible({kStElevation, kSlightStDepression, kStDepression, kTChange, kSlightTChange, kStrongTChange,
+                   kStrongStElevation, kStrongStDepression}) ||
+      Present(kWpwStatement)) {
+    Drop({58});
+  }
 
-  if (AnyStated({1, 58})) ConfirmIfPresent({18, 103});
-  if (AnyStated({18, 103})) ConfirmIfPresent({1, 58});
+  if (AnyStated({kSlightStElevation, 58})) ConfirmIfPresent({kSlightStDepression, 103});
+  if (AnyStated({kSlightStDepression, 103})) ConfirmIfPresent({kSlightStElevation, 58});
 
-  const Numbers by_rank{3, 103, 1, 18, 16, 58};
+  const Numbers by_rank{kSlightTChange, 103, kSlightStElevation, kSlightStDepression, 16, 58};
   const auto chosen = std::ranges::find_if(by_rank, Credible);
   if (chosen == by_rank.end()) return;
-  for (const int statement : {1, 18, 58, 103, 16}) {
+  for (const int statement : {kSlightStElevation, kSlightStDepression, 58, 103, 16}) {
     if (statement != *chosen) MergeIf(Credible, {statement}, *chosen);
   }
 }
@@ -265,9 +282,12 @@ int CountFocalRegions() {
 
 /// Statement 88 only stands beside slight changes, and a focal finding in one region at most.
 void Judge88(InteractionState& state) {
-  const bool outweighed = AnyCredible({14, 98, 27, 57}) || state.StrongFinding || state.ReciprocalChanges;
+  const bool outweighed = AnyCredible({kStElevation, kStrongStElevation, kAcuteFocus, kStrongTChange}) ||
+                          state.StrongFinding || state.ReciprocalChanges;
   state.Keep88 = Present(88) && !outweighed && CountFocalRegions() < 2;
-  if (state.Keep88) MergeIf(Credible, {19}, Credible(18) ? 18 : 103, kAsStatedInRegion);
+  if (state.Keep88) {
+    MergeIf(Credible, {kTChange}, Credible(kSlightStDepression) ? kSlightStDepression : 103, kAsStatedInRegion);
+  }
 }
 
 /// Statement 33 includes changes of ST and T. Where these belong to another finding, 23 or a doubtful 30 is what
@@ -276,8 +296,10 @@ void Reduce33() {
   const Numbers front_and_side{HeartRegion::kAnterior, HeartRegion::kAnteroseptal, HeartRegion::kApical,
                                HeartRegion::kLateral, HeartRegion::kHighLateral};
   const auto stated_there = [=](int statement) { return Stated(statement) && InAny(statement, front_and_side); };
-  const bool explained = AnyStated({52, 65, 118}) || (Stated(27) && RuleMarked(644)) ||
-                         std::ranges::any_of(Numbers{27, 11, 100, 14, 98}, stated_there);
+  const bool explained =
+      AnyStated({kProvenStElevation, 65, kProvenTChange}) || (Stated(kAcuteFocus) && RuleMarked(644)) ||
+      std::ranges::any_of(Numbers{kAcuteFocus, kStDepression, kStrongStDepression, kStElevation, kStrongStElevation},
+                          stated_there);
   if (explained) {
     if (SubRuleMarked(40) || RuleMarked(993) || RuleMarked(234)) {
       MergeIf(Present, {33}, 23);
@@ -286,7 +308,7 @@ void Reduce33() {
     }
   }
 
-  for (const int statement : {19, 57}) {
+  for (const int statement : {kTChange, kStrongTChange}) {
     if (!Credible(statement) || !Present(33) || !CodeMarked(179) || !ParameterMarked(392)) continue;
     GroupMarks[statement][HeartRegion::kLateral] = GroupMark::kMember;
     AddStatement(33, 23, kSurerOfBoth);
@@ -295,7 +317,7 @@ void Reduce33() {
 
 void StateOrDrop88(const InteractionState& state) {
   if (!state.Keep88) return Drop({88});
-  Drop({1, 18, 103, 3});
+  Drop({kSlightStElevation, kSlightStDepression, 103, kSlightTChange});
   MergeIf(Present, {33}, 23);
   Status(88) = StatementStatus::kStated;
 }
@@ -304,23 +326,26 @@ void StateOrDrop88(const InteractionState& state) {
 
 /// Of each kind of change the strongest statement remains, and slight changes only where they are all there is.
 void UniteRemainingChanges() {
-  if (Credible(27)) MergeIf(Credible, {118}, 27);
-  if (AnyStated({11, 14, 98, 100, 52, 121, 27, 118})) Drop(kYieldingSlightChanges);
-  if (AnyStated(kTChanges)) DropIf(Credible, kYieldingSlightChanges);
-  if (Credible(57)) {
-    MergeIf(Credible, {19}, 57);
-    MergeIf(Credible, {3}, 57, Status(57));
+  if (Credible(kAcuteFocus)) MergeIf(Credible, {kProvenTChange}, kAcuteFocus);
+  if (AnyStated({kStDepression, kStElevation, kStrongStElevation, kStrongStDepression, kProvenStElevation,
+                 kProvenStDepression, kAcuteFocus, kProvenTChange})) {
+    Drop(kYieldingSlightChanges);
   }
-  if (Credible(19)) MergeIf(Credible, {3}, 19, Status(19));
+  if (AnyStated(kTChanges)) DropIf(Credible, kYieldingSlightChanges);
+  if (Credible(kStrongTChange)) {
+    MergeIf(Credible, {kTChange}, kStrongTChange);
+    MergeIf(Credible, {kSlightTChange}, kStrongTChange, Status(kStrongTChange));
+  }
+  if (Credible(kTChange)) MergeIf(Credible, {kSlightTChange}, kTChange, Status(kTChange));
   MergeStPairs();
 }
 
 /// One sentence speaks of ST "and T".
 void JoinTChangesToStChanges() {
   GroupsSuperseded = 0;
-  for (const int st_change : {14, 98, 11, 100}) {
+  for (const int st_change : {kStElevation, kStrongStElevation, kStDepression, kStrongStDepression}) {
     if (!Credible(st_change)) continue;
-    for (const int t_change : {19, 57}) {
+    for (const int t_change : {kTChange, kStrongTChange}) {
       if (!Credible(t_change)) continue;
       GroupsSuperseded = 1;
       SupersedeStatementGroups(st_change, t_change);
@@ -330,7 +355,9 @@ void JoinTChangesToStChanges() {
 }
 
 void DropSlightChangesIncludedIn33(const InteractionState& state) {
-  if (Status(33) == StatementStatus::kStated && !state.Keep88) Drop({1, 18, 103, 3, 63, 16, 58});
+  if (Status(33) == StatementStatus::kStated && !state.Keep88) {
+    Drop({kSlightStElevation, kSlightStDepression, 103, kSlightTChange, 63, 16, 58});
+  }
 }
 
 void RemarkOnDoubtfulFocus() {
@@ -355,7 +382,7 @@ void SettleRepolarization(InteractionState& state) {
   GatherBorderZone();
   DropAxisFindings();
   DropReciprocalChanges(state);
-  Settle14(state);
+  SettleStElevation(state);
 
   UniteSlightChanges(state);
   DropDoubtfulWpw();

@@ -23,12 +23,14 @@ constexpr Numbers DropTableC{46, 40, 62, 17, 42, 7, 9, 2, 22, 12, 26, 10};
 
 int CountAffectedRegions() {
   return static_cast<int>(std::ranges::count_if(kAllRegions, [](int region) {
-    return AnyIn({19, 57, 27, 13, 53, 122, 98, 100, 14}, region);
+    return AnyIn(
+        {kTChange, kStrongTChange, kAcuteFocus, 13, 53, 122, kStrongStElevation, kStrongStDepression, kStElevation},
+        region);
   }));
 }
 
 void ApplyRhythmRules() {
-  if (Credible(55)) DropIf(Present, {1, 58, 18});
+  if (Credible(55)) DropIf(Present, {kSlightStElevation, 58, kSlightStDepression});
   if (EcgResult.Parameters[kRecordRow][EcgParameter::kHeartRate] <= kDangerouslySlowRate) UrgencyLevel = kMostUrgent;
   if (Stated(46)) DropIf(Present, {36, 94});
 }
@@ -65,7 +67,7 @@ namespace ecg {
 
 InteractionOutcome ApplyStatementInteractions() {
   using namespace conclusion;
-  if (Credible(19)) MergeIf(Credible, {3}, 19, Status(19));
+  if (Credible(kTChange)) MergeIf(Credible, {kSlightTChange}, kTChange, Status(kTChange));
   MergeStPairs();
   InteractionState state{.GroupCount = CountAffectedRegions()};
   ApplyRhythmRules();

@@ -65,7 +65,8 @@ RECORDED(Table<Integer, 1, kLastForm>) FormPrematureCount;
 
 // Of the main forms:
 
-/// Mean height of the U wave in each lead, unrounded, by main form: the beats of the form move it.
+/// [main form][lead]: mean height of the U wave in signal units, unrounded. It is the mean behind
+/// SetA[lead][kUElement], element 11 of the form.
 RECORDED(Table<Single, kFirstForm, 0, 1, kMaxLeads>) ConductionElement11Mean;
 /// Number of beats in runs of three and more that show the changed conduction.
 RECORDED(Integer) ConductionBeatCount;

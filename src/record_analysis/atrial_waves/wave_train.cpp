@@ -202,7 +202,7 @@ class TrainJudgement {
     return true;
   }
 
-  static constexpr int kIsolineLength = 30;
+  static constexpr int kIsolineLength = 30;  // samples
 
   const int pass_;
   const int lead_;

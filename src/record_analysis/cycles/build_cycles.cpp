@@ -44,7 +44,7 @@ void ClearCycleTables() {
   RecordHeartRate = 0;
   InitialHeartRate = 0;
   LowestHeartRate = 0;
-  HighestHeartRate = 1'000;  // the search for the shortest interval starts from here
+  HighestHeartRate = 0;
   IrregularRRFlag = 0;
   EctopyState = 0;
 }
@@ -104,7 +104,7 @@ bool HasEnoughOrdinaryCycles(int pass) {
 }
 
 /// What the cycles of a pass still need once it is clear which of them are ordinary.
-void SettleCycles(int pass) {
+void SettleCycles(int pass, IntervalExtremes& extremes) {
   SettleLeadStatus(pass);
   if (!HasEnoughOrdinaryCycles(pass)) {
     AbortFlag = 1;
@@ -112,7 +112,7 @@ void SettleCycles(int pass) {
   }
   RankLeads(pass);
   RemeasureStrayRPeaks(pass);
-  ClassifyPassRhythm(pass);
+  ClassifyPassRhythm(pass, extremes);
   DropRhythmOfArtefacts(pass);
   FillPauses(pass);
 }
@@ -133,11 +133,12 @@ void BuildCycles() {
   for (int pass = 1; pass <= PassCount; ++pass) RemeasureCycles(pass);
   ValidateRemeasuredCycles();
 
+  IntervalExtremes extremes;
   for (int pass = 1; pass <= PassCount; ++pass) {
-    SettleCycles(pass);
+    SettleCycles(pass, extremes);
     if (AbortFlag != 0) return;
   }
-  MeasureHeartRates();
+  MeasureHeartRates(extremes);
   if (AbortFlag != 0) return;
   MarkDriftingLeads();
 }

@@ -96,7 +96,7 @@ void MeasureIntervals(int pass) {
 
 /// Excludes the first and the last cycle when they lie too close to the record's edges to be complete.
 void ExcludeCutCycles(int pass) {
-  constexpr int kRoomForT = 86;
+  constexpr int kRoomForT = 86;  // samples
   const int last = Cikl[pass];
   const double whole_interval = kWholeInterval * PassMeanRR[pass];
   auto& intervals = RRInterval[pass];
@@ -139,7 +139,7 @@ void RemoveFirstCycle(int pass) {
 
 /// Excludes a doubtful first cycle, and removes it when the second one follows too soon. Then that is the first.
 void CheckFirstCycle(int pass) {
-  constexpr int kSmallestReference = 18;
+  constexpr int kSmallestReference = 18;  // signal units
   const auto& intervals = RRInterval[pass];
   for (;;) {
     ChooseReferenceCycles(pass);
@@ -168,7 +168,7 @@ bool IsFarTooLarge(int pass, int lead, int cycle) {
 }
 
 void ExcludeObjectedCycles(int pass) {
-  constexpr int kSmallestWitness = 40;
+  constexpr int kSmallestWitness = 40;  // signal units
   for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {
     if (CycleType[pass][cycle] != kOrdinaryCycle) continue;
     int weak = 0;

@@ -22,7 +22,7 @@ int OrdinaryMean(int pass, int lead, const Table<SmallInt, 0, kMaxCycles>& measu
 }
 
 bool IsOutsideQrs(int r_peak, int guide, int other_guide, int cycle) {
-  constexpr int kTolerance = 5;
+  constexpr int kTolerance = 5;  // samples
   const auto& onsets = QrsPointTable[kQrsOnset];
   const auto& ends = QrsPointTable[kQrsEnd];
   const bool before = r_peak < onsets[guide][cycle] - kTolerance && r_peak < onsets[other_guide][cycle] - kTolerance;

@@ -14,12 +14,13 @@ namespace {
 
 class PassRhythm {
  public:
-  explicit PassRhythm(int pass)
+  PassRhythm(int pass, IntervalExtremes& extremes)
       : last_(Cikl[pass]),
         intervals_(RRInterval[pass]),
         types_(CycleType[pass]),
         codes_(RRPatternCode[pass]),
-        mean_(PassMeanRR[pass]) {}
+        mean_(PassMeanRR[pass]),
+        extremes_(extremes) {}
 
   /// Whether two neighbouring intervals between ordinary cycles differ markedly.
   bool IsIrregular() const {
@@ -45,10 +46,8 @@ class PassRhythm {
       if ((IsOrdinary(cycle + 1) || both_other) && TakeIfShortest(intervals_[cycle])) shortest = cycle;
     }
 
-    const double longest_interval = LowestHeartRate;
-    const double shortest_interval = HighestHeartRate;
-    const bool uneven = shortest_interval > 0 && longest_interval / shortest_interval > 1.2 &&
-                        longest_interval - shortest_interval > 35;
+    const double ratio = static_cast<double>(extremes_.longest) / extremes_.shortest;
+    const bool uneven = ratio > 1.2 && extremes_.longest - extremes_.shortest > 35;
     if (!uneven) return;
     if (longest > 0 && IsOrdinary(longest) && codes_[longest + 1] == 0 && intervals_[longest] > 1.1 * RecordMeanRR) {
       codes_[longest + 1] = kAfterLongIntervalPattern;
@@ -96,15 +95,14 @@ class PassRhythm {
  private:
   bool IsOrdinary(int cycle) const { return types_[cycle] == kOrdinaryCycle; }
 
-  // While the cycles are being built, the lowest heart rate holds the longest interval and the highest the shortest.
-  static bool TakeIfLongest(int interval) {
-    if (interval <= LowestHeartRate) return false;
-    LowestHeartRate = interval;
+  bool TakeIfLongest(int interval) const {
+    if (interval <= extremes_.longest) return false;
+    extremes_.longest = interval;
     return true;
   }
-  static bool TakeIfShortest(int interval) {
-    if (interval <= 0 || interval >= HighestHeartRate) return false;
-    HighestHeartRate = interval;
+  bool TakeIfShortest(int interval) const {
+    if (interval <= 0 || interval >= extremes_.shortest) return false;
+    extremes_.shortest = interval;
     return true;
   }
 
@@ -113,12 +111,13 @@ class PassRhythm {
   const Table<Byte, 1, kMaxCycles>& types_;
   Table<Byte, 1, kMaxCycles>& codes_;
   SmallInt& mean_;
+  IntervalExtremes& extremes_;
 };
 
 }  // namespace
 
-void ClassifyPassRhythm(int pass) {
-  PassRhythm rhythm(pass);
+void ClassifyPassRhythm(int pass, IntervalExtremes& extremes) {
+  PassRhythm rhythm(pass, extremes);
   if (rhythm.IsIrregular()) IrregularRRFlag = 1;
   PatientAge = std::max<int>(PatientAge, 1);  // limits by age begin with the first year
   RecordMeanRR = FindTypicalInterval(pass);

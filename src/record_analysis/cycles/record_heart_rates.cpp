@@ -50,7 +50,7 @@ int MeanOverPasses(const Table<SmallInt, 1, kMaxPasses>& values) {
   return RoundedMean(sum, PassCount);
 }
 
-void MeasureHeartRates() {
+void MeasureHeartRates(const IntervalExtremes& extremes) {
   InitialMeanRR = MeanOverPasses(InitialPassMeanRR);
   RecordMeanRR = MeanOverPasses(PassMeanRR);
   if (InitialMeanRR != 0) InitialHeartRate = RatePerMinute(InitialMeanRR);
@@ -59,9 +59,8 @@ void MeasureHeartRates() {
     return;
   }
   RecordHeartRate = RatePerMinute(RecordMeanRR);
-  // So far these two hold the longest and the shortest interval.
-  if (LowestHeartRate > 0) LowestHeartRate = RatePerMinute(LowestHeartRate);
-  if (HighestHeartRate > 0) HighestHeartRate = RatePerMinute(HighestHeartRate);
+  if (extremes.longest > 0) LowestHeartRate = RatePerMinute(extremes.longest);
+  HighestHeartRate = RatePerMinute(extremes.shortest);
   RegularMeanRR = MeanOfRegularIntervals();
 }
 

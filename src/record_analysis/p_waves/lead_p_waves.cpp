@@ -77,7 +77,7 @@ bool HasTwoHumps(int lead, const std::vector<int>& cycles) {
 }  // namespace
 
 void MeasureCharacteristicP(int pass, int lead, float pq_of_pair) {
-  constexpr float kArtefactHeight = 4;
+  constexpr float kArtefactHeight = 4;  // in the unit of EcgResult
   std::vector<int> like_pair;
   std::vector<int> plausible;
   for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {

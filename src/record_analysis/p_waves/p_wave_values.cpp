@@ -28,7 +28,7 @@ PWave PWaveOfResult(int lead) { return PWaveAmong(EcgResult.Parameters[lead]); }
 bool HasLargestTWaves(int lead) { return !rhythm::ShowsAtria(lead) && lead != kLeadV2; }
 
 bool LiesClearOfTWave(int pass, int cycle, float pq) {
-  constexpr int kMargin = 60;
+  constexpr int kMargin = 60;  // samples
   return RRInterval[pass][cycle - 1] - ExpectedQt - kMargin > pq * kSamplesPerSecond;
 }
 

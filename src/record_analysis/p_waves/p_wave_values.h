@@ -28,6 +28,9 @@ bool LiesClearOfTWave(int pass, int cycle, float pq);
 /// leads, or the P wave lies clear.
 bool IsSafeFromTWave(int pass, int lead, int cycle, float pq);
 
+/// Samples from the onset of a P wave to its apex, where only one of the two is known.
+inline constexpr int kPOnsetToApex = 10;
+
 /// The share of a P wave's height that the tremor and the atrial waves of the lead may have made.
 double PWaveNoise(int lead);
 

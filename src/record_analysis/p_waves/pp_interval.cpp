@@ -70,14 +70,13 @@ float MeanDurationOfLowPWaves(const std::vector<int>& leads) {
 // ---- The beat of the atria
 
 void PlacePWaves(int pass) {
-  constexpr int kBehindOnset = 10;
   auto& positions = CyclePPosition[pass];
   for (int cycle = 1; cycle <= Cikl[pass]; ++cycle) {
     if (wes[pass][cycle] > 6 * LeadSumLimit && CycleQrsOnset[pass][cycle] > 0) {
       positions[cycle] =
-          CycleQrsOnset[pass][cycle] - RoundHalfEven(Dpq[pass][cycle] * kSamplesPerSecond) + kBehindOnset;
+          CycleQrsOnset[pass][cycle] - RoundHalfEven(Dpq[pass][cycle] * kSamplesPerSecond) + kPOnsetToApex;
     } else if (CyclePoint[Landmark::kPOnset][pass][cycle] > 0) {
-      positions[cycle] = CyclePoint[Landmark::kPOnset][pass][cycle] + kBehindOnset;
+      positions[cycle] = CyclePoint[Landmark::kPOnset][pass][cycle] + kPOnsetToApex;
     }
   }
   for (int cycle = 1; cycle < Cikl[pass]; ++cycle) {

@@ -7,20 +7,20 @@
 
 namespace ecg {
 
-// The PQ interval, from the onset of P to the common QRS onset, in seconds; 0 = none. FindCharacteristicPWaves
-// estimates it and An_pq settles it. The rhythm analysis, the search for conduction blocks and the sorting of the beats
-// build on it.
+// The PQ interval, from the onset of P to the common QRS onset. FindCharacteristicPWaves estimates it and An_pq settles
+// it. The rhythm analysis, the search for conduction blocks and the sorting of the beats build on it.
 //
-// Each PQ has a weight: the heights of the P waves that agree with it, in the unit of EcgResult. Limits for the weight
-// of a cycle are multiples of LeadSumLimit, since more leads add more.
+// How far a PQ can be trusted is its weight: the heights of the P waves that agree with it, in the unit of EcgResult.
 
-/// PQ of the cycle and its weight.
+/// PQ of the cycle in seconds, 0 = none.
 RECORDED(Table<Single, 1, kMaxPasses, 1, kMaxCycles>) Dpq;
+/// Weight of Dpq, summed over the leads: its limits are multiples of LeadSumLimit. 0 = no P wave confirms it.
 RECORDED(Table<Single, 1, kMaxPasses, 1, kMaxCycles>) wes;
-/// PQ of the record and its weight. AnalyzeRhythm may replace the PQ.
+/// PQ of the record in seconds, 0 = none. AnalyzeRhythm may replace it.
 RECORDED(Single) dpq0;
+/// Weight of dpq0: that of the cycles that agree with it, summed; where they are few, the mean of a cycle.
 RECORDED(Single) wespq;
-/// Shortest and longest PQ of the cycles with a characteristic P wave.
+/// Shortest and longest PQ in seconds of the cycles with a characteristic P wave, 0 = none.
 RECORDED(Single) PqMin;
 RECORDED(Single) PqMax;
 
@@ -33,7 +33,7 @@ struct PqChange {
     kLarge = 3,        ///< cycles deviate by more than 0.1 s
   };
 };
-/// The PqChange that AnalyzeMigration or CheckConductionBlock found.
+/// The PqChange of the record, as AnalyzeMigration or CheckConductionBlock found it.
 RECORDED(Byte) IzmPq;
 
 /// Settles the PQ of the record by the leads with the strongest P waves, then that of every cycle, and puts the range

@@ -185,7 +185,7 @@ class EndSearch {
   }
   float LevelAboveIsoline() const { return signal_.IsolineAt(i_, kNoLevel - kIsolineMargin) + kIsolineMargin; }
 
-  static constexpr float kIsolineMargin = 30.0F;
+  static constexpr float kIsolineMargin = 30.0F;  // signal units
   /// Stands for the isoline when there is none: out of the signal's reach, above it or, with a minus, below it.
   static constexpr float kNoLevel = 32'000.0F;
 

@@ -96,7 +96,7 @@ class QrsObjections {
   }
 
   static void RaiseNoise(int cycle, int movement) {
-    constexpr int kMostFromDrift = 120;
+    constexpr int kMostFromDrift = 120;  // signal units
     CycleNoise[cycle] = std::max<int>(CycleNoise[cycle], std::min(std::abs(movement), kMostFromDrift));
   }
 

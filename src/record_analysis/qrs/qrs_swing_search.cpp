@@ -167,6 +167,7 @@ class SwingSearch {
            signal_[fall.top] > signal_[r.top];
   }
 
+  /// Steps in samples, so wide that they pass over notches.
   static constexpr int kLeap = 10;
   static constexpr int kWideLeap = 15;
 

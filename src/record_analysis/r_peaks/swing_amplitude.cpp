@@ -10,7 +10,7 @@
 namespace ecg {
 namespace {
 
-constexpr int kShortestStretch = 30;
+constexpr int kShortestStretch = 30;  // samples
 constexpr std::size_t kMaxSwings = 60;
 
 /// A small wave: the way up from the trough before it and down to the one behind it.

@@ -1,6 +1,7 @@
 #include <optional>
 
 #include "base/rounding.h"
+#include "record_analysis/p_waves/p_wave_values.h"
 #include "record_analysis/p_waves/pp_interval.h"
 #include "record_analysis/p_waves/pq_interval.h"
 #include "record_analysis/rhythm/conduction_block.h"
@@ -24,7 +25,6 @@ void CompleteResultValues() {
 
 /// Samples from the onset of the extra P waves to the QRS, when enough cycles have one.
 std::optional<int> PqOfExtraPWaves(int pass) {
-  constexpr int kOnsetBeforeApex = 10;
   int sum = 0;
   int count = 0;
   for (const Cycle cycle : CyclesOfPass(pass, kWithPrevious)) {
@@ -37,7 +37,7 @@ std::optional<int> PqOfExtraPWaves(int pass) {
     }
   }
   if (count <= 2 * RecordTenSecondUnits || count <= 0.2 * Cikl[pass]) return std::nullopt;
-  return RoundedMean(sum, count) + kOnsetBeforeApex;
+  return RoundedMean(sum, count) + kPOnsetToApex;
 }
 
 }  // namespace

@@ -11,13 +11,18 @@
 namespace ecg {
 namespace {
 
+IntervalExtremes Classify() {
+  IntervalExtremes extremes;
+  ClassifyPassRhythm(1, extremes);
+  return extremes;
+}
+
 /// Ordinary cycles with these intervals between them, in a record of ten seconds.
 void SetIntervals(const std::vector<int>& intervals) {
   ResetRecordedData();
   RecordTenSecondUnits = 1.0F;
   RecordMeanRR = 200;
   PassMeanRR[1] = 200;
-  HighestHeartRate = 1000;
   Cikl[1] = intervals.size() + 1;
   for (std::size_t i = 0; i < intervals.size(); ++i) RRInterval[1][i + 1] = intervals[i];
 }
@@ -61,7 +66,7 @@ TEST(ClassifyPassRhythm, CodesWhatDiffersFromARegularRhythm) {
     const int first = kRegular + 2;
     if (c.other_form != 0) CycleType[1][first] = kOtherFormCycle;
 
-    ClassifyPassRhythm(1);
+    Classify();
 
     EXPECT_EQ(RecordMeanRR, 200) << c.what;
     std::vector<int> codes(first - 1, kNone);
@@ -80,7 +85,7 @@ TEST(ClassifyPassRhythm, CodesLongIntervalsAtTheEdgesOfTheRecord) {
   for (const int edge : {222, 223}) {
     SetIntervals({200, 200, 200, 200, edge});
     RRInterval[1][0] = edge;
-    ClassifyPassRhythm(1);
+    Classify();
     EXPECT_EQ(RRPatternCode[1][1], edge == 223 ? kAfterLongIntervalPattern : 0);
     EXPECT_EQ(RRPatternCode[1][6], edge == 223 ? kAfterLongIntervalPattern : 0);
   }
@@ -106,7 +111,7 @@ TEST(ClassifyPassRhythm, FindsTheTypicalInterval) {
   for (const auto& c : cases) {
     SetIntervals(c.intervals);
     RRInterval[1][Cikl[1]] = c.behind_last;
-    ClassifyPassRhythm(1);
+    Classify();
     EXPECT_EQ(RecordMeanRR, c.typical) << c.what;
   }
 }
@@ -121,7 +126,7 @@ TEST(ClassifyPassRhythm, NoticesIrregularIntervals) {
   };
   for (const auto& c : cases) {
     SetIntervals(c.intervals);
-    ClassifyPassRhythm(1);
+    Classify();
     EXPECT_EQ(IrregularRRFlag, c.irregular) << c.intervals[0] << ", " << c.intervals[1];
   }
 }
@@ -129,17 +134,17 @@ TEST(ClassifyPassRhythm, NoticesIrregularIntervals) {
 TEST(ClassifyPassRhythm, FindsTheLongestAndTheShortestInterval) {
   for (const int none : {0, -19}) {  // in noise an onset can lie before the previous one
     SetIntervals({200, 190, 210, 200, 200, none});
-    ClassifyPassRhythm(1);
-    EXPECT_EQ(LowestHeartRate, 210);
-    EXPECT_EQ(HighestHeartRate, 190);
+    const IntervalExtremes extremes = Classify();
+    EXPECT_EQ(extremes.longest, 210);
+    EXPECT_EQ(extremes.shortest, 190);
   }
 
   // Every second beat is an early one of another form.
   SetIntervals({120, 280, 120, 280});
   CycleType[1][2] = CycleType[1][4] = kOtherFormCycle;
-  ClassifyPassRhythm(1);
-  EXPECT_EQ(LowestHeartRate, 200);
-  EXPECT_EQ(HighestHeartRate, 200);
+  const IntervalExtremes extremes = Classify();
+  EXPECT_EQ(extremes.longest, 200);
+  EXPECT_EQ(extremes.shortest, 200);
 }
 
 TEST(ClassifyPassRhythm, FormsTheMeanOfIntervalsCloseToTheTypicalOne) {
@@ -153,14 +158,14 @@ TEST(ClassifyPassRhythm, FormsTheMeanOfIntervalsCloseToTheTypicalOne) {
   };
   for (const auto& c : cases) {
     SetIntervals(c.intervals);
-    ClassifyPassRhythm(1);
+    Classify();
     EXPECT_EQ(PassMeanRR[1], c.mean);
   }
 }
 
 TEST(ClassifyPassRhythm, CountsTheFirstYearOfLifeAsOne) {
   SetIntervals({200, 200});
-  ClassifyPassRhythm(1);
+  Classify();
   EXPECT_EQ(PatientAge, 1);
 }
 

@@ -24,13 +24,11 @@ TEST(MeasureHeartRates, TurnsIntervalsIntoRates) {
   MakeCycles();
   InitialPassMeanRR[1] = 250;
   PassMeanRR[1] = 200;
-  LowestHeartRate = 300;  // so far the longest interval
-  HighestHeartRate = 1'000;
   RRInterval[1][2] = 230;
   RRInterval[1][5] = 90;
   CycleType[1][4] = kPrematureCycle;
 
-  MeasureHeartRates();
+  MeasureHeartRates({.longest = 300});
 
   EXPECT_EQ(AbortFlag, 0);
   EXPECT_EQ(InitialHeartRate, 60);
@@ -45,7 +43,7 @@ TEST(MeasureHeartRates, GivesUpWithoutIntervals) {
   MakeCycles();
   InitialPassMeanRR[1] = 250;
 
-  MeasureHeartRates();
+  MeasureHeartRates({});
 
   EXPECT_EQ(AbortFlag, 1);
   EXPECT_EQ(InitialHeartRate, 60);

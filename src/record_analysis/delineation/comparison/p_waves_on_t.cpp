@@ -16,10 +16,10 @@
 namespace ecg {
 namespace {
 
-/// Apexes that lie closer than this are those of the same wave.
+/// Apexes that lie closer than so many samples are those of the same wave.
 constexpr int kSameWave = 35;
+/// The least height of a wave in the T wave, in signal units, and of a P wave, in the unit of CycleParameters.
 constexpr int kLeastHeight = 4;
-/// As in CycleParameters.
 constexpr double kLeastP = 0.3;
 
 template <class Action>

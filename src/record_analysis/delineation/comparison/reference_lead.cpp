@@ -76,6 +76,7 @@ class LeadComplexes {
   }
 
  private:
+  /// As in CycleParameters.
   static constexpr double kLeastQ = 0.4;
   static constexpr double kLeastR = 0.6;
 

@@ -19,10 +19,11 @@ namespace ecg {
 
 // ---- Window and baseline, set for every lead and cycle. Steps that find them wrong move them.
 
-/// First and last sample of the window: from the T wave before to the end of the cycle's own T wave.
+/// First sample of the window, behind the T wave before: there the leftward polyline ends.
 RECORDED(Integer) D1;
+/// Last sample of the window, the end of the cycle's own T wave: there the rightward polyline ends.
 RECORDED(Integer) D2;
-/// DelineationSignal at D1 and at D2.
+/// DelineationSignal at D1 and at D2, in signal units.
 RECORDED(SmallInt) D1Level;
 RECORDED(SmallInt) D2Level;
 /// D1 before the first landmark was placed.
@@ -33,7 +34,8 @@ RECORDED(Integer) InitialD1;
 RECORDED(Integer) BaselineOrigin;
 RECORDED(SmallInt) BaselineLevel;
 RECORDED(Single) BaselineSlope;
-/// Angle of the baseline in the direction in which the polyline is drawn: leftwards, a rising baseline falls.
+/// Angle of the baseline in degrees, in the direction in which the polyline is drawn: leftwards, a rising baseline
+/// falls.
 RECORDED(Single) B0;
 /// Height of BaselineLevel above D1Level when the QRS onset stands clearly above both ends of the window, else 0.
 RECORDED(SmallInt) OriginRise;
@@ -63,19 +65,20 @@ inline constexpr int kMaxVertices = 50;
 struct CyclePolyline {
   /// Number of vertices.
   StartsAt<SmallInt, 1> jk;
-  /// Position of the vertex.
+  /// Sample of the vertex.
   Table<Integer, 1, kMaxVertices> B;
-  /// Where the signal near the vertex leaves the baseline or reaches it, 0 = nowhere.
+  /// Sample near the vertex where the signal leaves the baseline or reaches it, 0 = nowhere.
   Table<Integer, 1, kMaxVertices> Biz;
-  /// Apex of the peak or trough at the vertex, 0 = it has none.
+  /// Sample of the apex of the peak or trough at the vertex, 0 = it has none.
   Table<Integer, 1, kMaxVertices> Bwer;
-  /// Height of the vertex above the baseline.
+  /// Height of the vertex above the baseline in signal units, below 0 = under it.
   Table<SmallInt, 1, kMaxVertices> H;
-  /// Angle and length of the segment, which begins at the apex of its first vertex when that has one. Angles are
-  /// measured from B0: 0 = along the baseline, above 0 = the signal rises in the direction of drawing.
+  /// Angle of the segment in degrees from B0: 0 = along the baseline, above 0 = the signal rises in the direction of
+  /// drawing. A segment begins at the apex of its first vertex when that has one.
   Table<SmallInt, 1, kMaxVertices> A;
+  /// Length of the segment in samples.
   Table<SmallInt, 1, kMaxVertices> D;
-  /// Angle of the signal right behind the vertex.
+  /// Angle of the signal right behind the vertex, as in A.
   Table<SmallInt, 1, kMaxVertices> StartAngle;
 };
 RECORDED(CyclePolyline) Polyline;

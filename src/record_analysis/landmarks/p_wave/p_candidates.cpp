@@ -42,7 +42,7 @@ class CandidateSearch : LeftLandmarks {
   }
 
  private:
-  static constexpr int kFarFromQrs = 40;
+  static constexpr int kFarFromQrs = 40;  // samples
 
   // ---- The wave with which the others are compared
 
