@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <map>
 #include <string>
 #include <string_view>
@@ -43,6 +44,14 @@ std::vector<SyntheticBeat> BeatsAt(const std::vector<double>& intervals) {
   for (double time = 0.5; time < 9.6; time += intervals[beats.size() % intervals.size()]) {
     beats.push_back({time, BeatKind::kWithoutP});
   }
+  return beats;
+}
+
+/// The atria beat 80 times a minute, and the ventricles by themselves 36 times.
+std::vector<SyntheticBeat> DissociatedBeats() {
+  std::vector<SyntheticBeat> beats = BeatsAt({60.0 / 36});
+  for (double time = 0.375; time < 9.9; time += 0.75) beats.push_back({time, BeatKind::kBlockedP});
+  std::ranges::sort(beats, {}, &SyntheticBeat::time);
   return beats;
 }
 
@@ -156,6 +165,10 @@ TEST(KnownRhythms, WithBlocks) {
        {.beats = Beats("NNNNNPNNNNNN")},
        {{Code::kRhythm, RhythmFinding::kMobitz2}},
        {{Value::kAtrialRate, 75}}},
+      {"complete",
+       {.beats = DissociatedBeats()},
+       {{Code::kRhythm, RhythmFinding::kCompleteAvBlock}},
+       {{Value::kPq, 0}}},
       {"Wenckebach periods", {.beats = WenckebachBeats()}, {{Code::kRhythm, RhythmFinding::kMobitz1}}},
       {"a pause without a P wave",
        {.beats = Beats("NNNNN-NNNNNN")},

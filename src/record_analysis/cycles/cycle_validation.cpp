@@ -216,10 +216,10 @@ class CycleValidation {
   /// heights. A loose electrode or a deep breath does only some of that.
   bool HasOtherFormInManyLeads() const {
     // A disturbed limb electrode shows in most limb leads, so the chest leads have to agree: two of them for a beat on
-    // time, unless there are only six leads. Where all six are limb leads, these decide alone.
-    const bool has_chest_leads = LeadOfPass(pass_, LeadCount) >= kLeadV1;
-    const int chest_leads_needed = premature_ || LeadCount == 6 ? 1 : 2;
-    const bool shows_in_chest_leads = found_.marked_chest >= chest_leads_needed || !has_chest_leads;
+    // time, unless there are only six leads. More than the record has can't be asked for.
+    const int chest_leads = std::ranges::count_if(LeadsOfPass(pass_), [](int lead) { return lead >= kLeadV1; });
+    const int chest_leads_needed = std::min(premature_ || LeadCount == 6 ? 1 : 2, chest_leads);
+    const bool shows_in_chest_leads = found_.marked_chest >= chest_leads_needed;
     const bool shows_in_several_leads = found_.marked > 1 && found_.Different() > 2;
 
     const bool marked_in_most_leads = found_.marked > 0.5 * LeadCount;

@@ -65,10 +65,10 @@ bool QrsEndWalk::Run() {
   BaselineOrigin = qrs_onset_.at;
   BaselineLevel = HasValue(qrs_onset_.at) ? Level(qrs_onset_) : RecordLevel(qrs_onset_.at);
 
-  // Vertex 2 is the R apex, but in a QS complex it can be the trough, which is still to come then.
-  const bool starts_with_trough = SegmentAngle(1) < 0 && SegmentAngle(2) > 0;
-  vertex_ = starts_with_trough ? 1 : 2;
-  for (Phase phase = Phase::kDescent;;) {
+  // The polyline begins before the R apex, and its second vertex is that apex. A QS complex falls to its trough there.
+  vertex_ = 2;
+  const bool is_trough = SegmentAngle(1) < 0 && SegmentAngle(2) > 0;
+  for (Phase phase = is_trough ? Phase::kTrough : Phase::kDescent;;) {
     // clang-format off
     switch (phase) {
       case Phase::kDescent:      phase = Descend(); break;

@@ -313,16 +313,17 @@ void TakePqFromWavesInT() {
     before_qrs += onset - wave;
   }
   if (with_wave <= 0.4 * Cikl[1] || with_wave <= 0.6 * regular) return;
-  const float pq = before_qrs / with_wave;
-  const bool is_too_long = pq > 0.5 * RecordMeanRR && pq * kSecondsPerSample > 0.5;
+  const float pq = before_qrs / with_wave * kSecondsPerSample;
   // A wave within 200 ms of the QRS onset before was conducted backwards.
-  if (weight / with_wave > 0.5 && behind_qrs / with_wave > 50 && !is_too_long) {
-    dpq0 = before_qrs / with_wave * kSecondsPerSample;
+  if (weight / with_wave > 0.5 && behind_qrs / with_wave > 50 && !IsFarTooLongPq(pq)) {
+    dpq0 = pq;
     wespq = weight / with_wave;
   }
 }
 
 }  // namespace
+
+bool IsFarTooLongPq(float pq) { return pq > 0.5 && pq * kSamplesPerSecond > 0.5 * RecordMeanRR; }
 
 void An_pq() {
   const LeadChoice chosen = ChooseLeads();

@@ -36,6 +36,10 @@ struct PqChange {
 /// The PqChange of the record, as AnalyzeMigration or CheckConductionBlock found it.
 RECORDED(Byte) IzmPq;
 
+/// More than half a second and half an interval before the QRS complex a P wave isn't the one that leads to it, as when
+/// an AV block lets none through.
+bool IsFarTooLongPq(float pq);
+
 /// Settles the PQ of the record by the leads with the strongest P waves, then that of every cycle, and puts the range
 /// of a varying PQ into EcgResult. Sets AbortFlag when a record of few leads has no PQ and mostly unusable cycles.
 void An_pq();

@@ -50,12 +50,11 @@ bool SettleRecordPq(const SteadyPWaves& steady) {
     const auto samples = PqOfExtraPWaves(pass);
     if (!samples) continue;
     const float pq = *samples * kSecondsPerSample;
-    const bool is_too_long = pq * kSamplesPerSecond > 0.5 * RecordMeanRR && pq > 0.5;
     const bool close_behind_previous_qrs = RecordMeanRR * kSecondsPerSample - pq < 0.25;
-    if (is_too_long && !close_behind_previous_qrs) continue;  // so early a wave isn't conducted
+    if (IsFarTooLongPq(pq) && !close_behind_previous_qrs) continue;
 
     MeanAtrialInterval = *samples;  // stays only when the PQ is rejected
-    dpq0 = is_too_long ? 0.0F : pq;
+    dpq0 = IsFarTooLongPq(pq) ? 0.0F : pq;
     ResultValue(EcgParameter::kPq) = RoundHalfEven(dpq0 * 100) * 0.01;
 
     if (dpq0 == 0) {

@@ -24,7 +24,7 @@ TEST(ArrhythmiaScreen, GradesTheSpreadOfTheIntervals) {
 }
 
 TEST(ArrhythmiaScreen, TheStretchBeforeTheFirstBeatIsNoPause) {
-  for (const char* patterns : {"6", "06"}) {
+  for (const char* patterns : {"8", "08"}) {
     StartCycleSequence(std::vector(10, 200));
     SetCycleDigits(RRPatternCode, patterns);
     ScreenArrhythmia();

@@ -197,11 +197,6 @@ TEST(RecordRhythm, ExtraPWavesGiveThePqWhenNoneIsVisible) {
     EXPECT_TRUE(Found(Finding::kRegularFlutter));
   }
 
-  StartCycleSequence(std::vector(12, 300), 300);
-  for (const Cycle cycle : CyclesOfRecord()) cycle.In(CycleExtraPWave) = cycle.In(CycleQrsOnset) - 160;
-  EXPECT_TRUE(SettleRecordPq({}));
-  EXPECT_EQ(ResultValue(EcgParameter::kPq), 0) << "0.68 s, and the previous beat is far";
-
   StartCycleSequence({});
   dpq0 = 0.115F;
   RecordPDuration = 0.13F;

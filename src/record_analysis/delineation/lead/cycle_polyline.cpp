@@ -93,7 +93,7 @@ class PolylineWalk {
       start = r_peak - direction_;
       while (!HasValue(start) && (direction_ == kLeftwards ? start <= D2 : start >= D1)) start -= direction_;
     }
-    // In a disturbed lead the R peak can lie outside its complex, or be dropped as a notch. It would become a vertex.
+    // In a disturbed lead the R peak can lie outside its complex. It would become a vertex.
     if (!HasValue(r_peak) || std::abs(Level(start)) >= -kMissingSample) {
       Reject();
       return Phase::kDone;

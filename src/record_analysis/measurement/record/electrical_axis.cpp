@@ -45,12 +45,9 @@ int AngleOfFourLeads() {
   return Direction((second - 0.5 * first) / (first * std::numbers::sqrt3 * 0.5), first);
 }
 
-/// The same less the Q wave, unless that is so deep that it stands for the S wave, too.
-float NetHeightWithQ(const QrsHeights& qrs) { return NetHeight(qrs) - (qrs.q == qrs.s ? 0 : qrs.q); }
-
 int AngleOfTwelveLeads() {
-  const float leftward = NetHeightWithQ(QrsOf(kLeadI));
-  const float downward = NetHeightWithQ(QrsOf(kLeadAvf));
+  const float leftward = NetHeight(QrsOf(kLeadI)) - QrsOf(kLeadI).q;
+  const float downward = NetHeight(QrsOf(kLeadAvf)) - QrsOf(kLeadAvf).q;
   if (leftward == 0) return downward > 0 ? 90 : -90;
   const int angle = Direction(downward / leftward, leftward);
   // Near 180 degrees the largest wave of aVF tells the side.

@@ -51,15 +51,6 @@ TEST(ComputeElectricalAxis, FindsAngleAndClassAllRound) {
   }
 }
 
-TEST(ComputeElectricalAxis, CountsADeepQOnce) {
-  StartHeart(0);
-  SetQrs(kLeadI, 14, 0);
-  SetQrs(kLeadAvf, 4.7, 11.5);
-  EcgResult.Parameters[kLeadAvf][EcgParameter::kQ] = 11.5;
-  ComputeElectricalAxis();
-  EXPECT_EQ(ResultValue(EcgParameter::kAxis), -26);
-}
-
 TEST(ComputeElectricalAxis, LetsTheLeadAtTheBorderDecide) {
   StartHeart(45);
   SetQrs(kLeadIII, 3, 4);
