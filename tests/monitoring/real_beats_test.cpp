@@ -22,7 +22,7 @@ namespace {
 class RealBeats : public testing::Test {
  protected:
   void SetUp() override {
-    if (!std::filesystem::exists(RecordingsFolder("twelve"))) GTEST_SKIP() << "no recordings beside the project";
+    if (!std::filesystem::exists(RecordingsFolder("twelve"))) GTEST_SKIP() << "no recordings";
   }
 };
 

@@ -32,7 +32,7 @@ namespace {
 class RealRecordings : public testing::Test {
  protected:
   void SetUp() override {
-    if (!std::filesystem::exists(folder_)) GTEST_SKIP() << "no recordings beside the project";
+    if (!std::filesystem::exists(folder_)) GTEST_SKIP() << "no recordings";
   }
 
   const std::filesystem::path folder_ = RecordingsFolder("rest");

@@ -134,7 +134,7 @@ TEST(PlayedPasses, FindNothingInARecordingThatEndsAtOnce) {
 
 TEST(PlayedPasses, PutRealEpisodesWhereCardiologistsDid) {
   const std::filesystem::path folder = RecordingsFolder("arrhythmia");
-  if (!std::filesystem::exists(folder)) GTEST_SKIP() << "no recordings beside the project";
+  if (!std::filesystem::exists(folder)) GTEST_SKIP() << "no recordings";
   const std::vector<CsvRow> beats = ReadCsv(folder / "beats.csv");
 
   // The shares of the marked beats that lie in the rhythm, and of the beats in the rhythm that are marked. A third of

@@ -27,7 +27,7 @@ std::vector<std::string> FieldsOf(std::string line) {
 }  // namespace
 
 std::filesystem::path RecordingsFolder(const std::string& collection) {
-  return std::filesystem::path(__FILE__).parent_path() / "../../../shared/recordings" / collection;
+  return std::filesystem::path(PROJECT_FOLDER) / "recordings" / collection;
 }
 
 std::vector<std::filesystem::path> ListRecordings(const std::filesystem::path& folder) {

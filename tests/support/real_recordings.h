@@ -7,9 +7,8 @@
 
 namespace ecg {
 
-// Real ECGs with the marks of cardiologists, for tests and tools. They belong to others and lie beside the project, not
-// in it: "../shared/recordings" has a folder for each collection, and in that "records.csv" and a file NAME.ecg for
-// each record.
+// Real ECGs with the marks of cardiologists, for tests and tools. scripts/import-recordings makes them: recordings/ has
+// a folder for each collection, and in that "records.csv" and a file NAME.ecg for each record.
 
 /// The folder of a collection, such as "rest". A test is skipped where it doesn't exist.
 std::filesystem::path RecordingsFolder(const std::string& collection);

@@ -22,8 +22,7 @@ std::string LineOf(const std::vector<std::string>& fields) {
 
 }  // namespace
 
-StoredResults::StoredResults(const std::string& table)
-    : path_(std::filesystem::path(__FILE__).parent_path().parent_path() / "results" / (table + ".csv")) {}
+StoredResults::StoredResults(const std::string& table) : path_(PROJECT_FOLDER "/tests/results/" + table + ".csv") {}
 
 void StoredResults::AddRecord(const std::string& name) {
   lines_.emplace_back();
