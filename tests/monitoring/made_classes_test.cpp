@@ -103,13 +103,20 @@ TEST(MadeClasses, OfPausesTellTheirLength) {
 }
 
 TEST(MadeClasses, CountAPauseOnceThatAnEscapeBeatEnds) {
-  SyntheticEcg ecg = Rhythm(40).Then("14N 3(V 4N)").Pause(3.1).Then("12N").Ecg();
-  ecg.beats[14 + 3 * 5].kind = BeatKind::kVentricularPremature;
-  for (const auto& leads : {kOneLead, kTwoLeads, kAllLeads}) {
-    const PlayedEcg played(ecg, {leads});
-    EXPECT_EQ(played.Errors(), "");
-    EXPECT_EQ(played.Events(), SpelledOut("3(V 4N) !"));
-    EXPECT_EQ(played.Answer().Number("pause_count"), 1);
+  // Its form may be known from extrasystoles, or new.
+  const struct {
+    const char* before;
+    const char* events;
+  } cases[] = {{"14N 3(V 4N)", "3(V 4N) !"}, {"29N", "!"}};
+  for (const auto& c : cases) {
+    SyntheticEcg ecg = Rhythm(40).Then(c.before).Pause(3.1).Then("12N").Ecg();
+    ecg.beats[29].kind = BeatKind::kVentricularPremature;
+    for (const auto& leads : {kOneLead, kTwoLeads, kAllLeads}) {
+      const PlayedEcg played(ecg, {leads});
+      EXPECT_EQ(played.Errors(), "");
+      EXPECT_EQ(played.Events(), SpelledOut(c.events));
+      EXPECT_EQ(played.Answer().Number("pause_count"), 1);
+    }
   }
 }
 

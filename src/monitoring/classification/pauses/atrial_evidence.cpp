@@ -87,7 +87,9 @@ bool ShowsWenckebachPeriod(const Interval& interval) {
 
 void ExamineAtrialWaves(Interval& interval) {
   // The T wave of a wide beat is unlike the others anyway, that of an escape beat included.
-  const bool was_wide = HasClass(PreviousBeat, kWideClasses) || PreviousComplex().MatchStatus == kFurtherFormMatch;
+  const int status = PreviousComplex().MatchStatus;
+  const bool was_wide = HasClass(PreviousBeat, kWideClasses) || status == kFurtherFormMatch ||
+                        (status == kNoFormMatch && HasClass(PreviousBeat, kPauseBeat));
   if (CurrentRR() > Dur1000 && !was_wide) SearchHiddenWave();
   if (HiddenAtrialWaveCode[CurrentBeat] > 0) {
     PlaceWave(interval);
