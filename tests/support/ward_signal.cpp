@@ -9,7 +9,7 @@ namespace {
 
 constexpr double kMinute = 60.0;
 constexpr double kQuiet = 8.0;
-constexpr double kRestless = 25.0;
+constexpr double kRestless = 20.0;
 
 struct Minute {
   int rate;
