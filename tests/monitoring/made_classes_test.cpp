@@ -243,6 +243,16 @@ TEST(MadeClasses, StShowsInTheLeadsWhereItMoves) {
   }
 }
 
+TEST(MadeClasses, OfPacedBeatsTellAPauseFromLooseElectrodes) {
+  SyntheticEcg loose = Rhythm(60).Then("75P").Ecg();
+  loose.leads_off = {{{40, 44}, kAllLeads}};
+  EXPECT_EQ(PlayedEcg(loose).Answer().Number("pause_count"), 0);
+
+  SyntheticEcg pause = Rhythm(60).Then("25P").Pause(4.0).Then("25P").Ecg();
+  pause.leads_off = {{{23, 33}, {1}}};
+  EXPECT_EQ(PlayedEcg(pause, {{1, 2, 3}}).Answer().Number("pause_count"), 1);
+}
+
 TEST(MadeClasses, OfAVentricularTachycardiaAmongPacedBeats) {
   for (const int focus : {6, 7}) {
     Rhythm rhythm(60);

@@ -114,14 +114,15 @@ bool FollowsAtrialStimulus(const PacedBeatEvidence& evidence) {
   return AtrialState == kDualPacing && beat.MatchStatus == kCurrentFormMatch && has_atrial_stimulus && unlike_own_form;
 }
 
-/// It comes when the pacemaker was due, also if that has missed the beat before; or within a very regular rhythm that
-/// isn't too fast for a pacemaker.
+bool IsTooFastForPacemaker() { return CurrentComplex().RR < Dur400; }
+
+/// It comes when the pacemaker was due, also if that has missed the beat before; or within a very regular rhythm.
 bool HasPacedTiming() {
   const int rr = CurrentRR();
   const int two_intervals = rr + PreviousRR();
   const auto alike = [rr](const QrsComplex& other) { return other.RR > 0.9 * rr && other.RR < 1.1 * rr; };
   return rr > PacedRR - Dur75 || (two_intervals > PacedRR - Dur50 && two_intervals < PacedRR + Dur100) ||
-         (rr >= Dur400 && alike(PreviousComplex()) && alike(LatestComplex()) && alike(NewComplex()));
+         (alike(PreviousComplex()) && alike(LatestComplex()) && alike(NewComplex()));
 }
 
 }  // namespace
@@ -170,7 +171,8 @@ bool IsPacedComplex(const PacedBeatEvidence& evidence) {
   const bool has_list = PacingFileOpen != 0;
   const QrsComplex& beat = CurrentComplex();
   // When pacing sets in, its form is new, but comes again with each beat.
-  const bool has_known_form = beat.MatchStatus != kNoFormMatch || (beat.SameAsPrevious == 1 && beat.RR >= Dur400);
+  const bool has_known_form =
+      beat.MatchStatus != kNoFormMatch || (beat.SameAsPrevious == 1 && !IsTooFastForPacemaker());
   if (evidence.stimulus_leads > LeadQuorumMin && (has_known_form || has_list)) return true;
   if (evidence.stimulus_leads > LeadQuorum) return true;
   return IsWideForItsForm(evidence.relation) && (FollowsAtrialStimulus(evidence) || (!has_list && HasPacedTiming()));

@@ -12,6 +12,7 @@
 #include "monitoring/pacing/pacing_state.h"
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/record_setup.h"
+#include "recording/lead_limits.h"
 #include "recording/pacing_windows.h"
 #include "recording/recorder_constants.h"
 #include "recording/signal_window.h"
@@ -48,8 +49,8 @@ void MarkPacedPause(int missing_leads) {
   BeatSubtype[CurrentBeat] = interval > Dur3000   ? kOverThreeSecondsSubtype
                              : interval > Dur2000 ? kOverTwoSecondsSubtype
                                                   : kNoSubtype;
-  // A few leads may show no paced complex at all: it takes half of them to speak for lost signal.
-  const bool signal_may_be_lost = (interval > Dur5000 && IsNearEndOfRecording()) || 2 * missing_leads >= LeadCount;
+  // Some leads may show no paced complex at all: it takes most of them to speak for lost signal.
+  const bool signal_may_be_lost = (interval > Dur5000 && IsNearEndOfRecording()) || missing_leads >= LeadQuorumMajor;
   BeatClasses[CurrentBeat] = signal_may_be_lost ? kLateBeat : kPauseBeat;
   LastEctopicOnset = CurrentComplex().AbsoluteOnset;
 }

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "monitoring/beat_numbers.h"
 #include "monitoring/classification/beat_classification.h"
 #include "monitoring/complex_window.h"
@@ -72,7 +74,7 @@ void LearnOwnForm() {
   QrsComplex& complex = CurrentComplex();
   QrsComplex& previous = PreviousComplex();
   const bool only_paced_form_known = BothMainForms == 0 && CurrentForm == kChangedForm;
-  const bool slow = complex.RR > 150 && previous.RR > 150 && NextRR() > 150;
+  const bool slow = std::min({PreviousRR(), CurrentRR(), NextRR()}) > 150;
   const bool like_pair = complex.SameAsPrevious == 1 && slow;
   const bool unlike_paced_form = -complex.FormMatches[kChangedForm].Margin() > MatchScoreMargin;
   const bool quiet = complex.ComplexNoiseTotalWide < ScaledLimit400 && previous.ComplexNoiseTotalWide < ScaledLimit400;
