@@ -67,6 +67,12 @@ TEST(MadeBeats, OfASlowHeartAreNoArtefactsOnAFlatBaseline) {
   }
 }
 
+TEST(MadeBeats, OfADeeplyBreathingPatientAreNoArtefacts) {
+  SyntheticEcg ecg = Rhythm(75).Then("50N").Ecg();
+  ecg.breathing = 1100.0;
+  EXPECT_EQ(PlayedEcg(ecg).Events(), "");
+}
+
 TEST(MadeBeats, OfARacingHeartAreNotLostWhenTheWindowMoves) {
   // The analysis is four seconds behind, and the T waves fill half of the lead's slots.
   const PlayedEcg played(Rhythm(195).Then("450N").Ecg(), {kOneLead});

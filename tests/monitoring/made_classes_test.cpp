@@ -66,7 +66,11 @@ TEST(MadeClasses, OfExtrasystolesHaveTheirMarksAndPhrases) {
 }
 
 TEST(MadeClasses, StayNormalWhereAnEarlyBeatCutsTheTWave) {
-  const PlayedEcg played(Rhythm(75).Then("25N 5(VNN) 12N").Ecg(), {{2, 11}});
+  SyntheticEcg ecg = Rhythm(75).Then("25N 5(VNN) 12N").Ecg();
+  for (std::size_t i = 1; i < ecg.beats.size(); ++i) {
+    if (ecg.beats[i].kind == BeatKind::kVentricularPremature) ecg.beats[i].time = ecg.beats[i - 1].time + 0.34;
+  }
+  const PlayedEcg played(ecg, {kTwoLeads});
   EXPECT_EQ(played.Errors(), "");
   EXPECT_EQ(played.Events(), SpelledOut("4(VNN) V"));
   EXPECT_GT(played.CountPhrases("тригеминия"), 0);

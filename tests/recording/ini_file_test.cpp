@@ -1,6 +1,8 @@
 #include "recording/ini_file.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
 
@@ -85,6 +87,20 @@ TEST_F(IniFileTest, KeepsTheOldFileWhenTheNewOneFails) {
   EXPECT_THROW(file.Write("A", "Flag", "1"), Error);
   EXPECT_EQ(directory_.Read("a.ini"), "[A]\nFlag=0\n");
   EXPECT_EQ(file.Text("A", "Flag"), "0");
+}
+
+TEST_F(IniFileTest, LeavesTheFileToItsOwner) {
+  const std::string path = directory_.Path() + "a.ini";
+  IniFile file = Open("[A]\nFlag=0\n");
+  if (chown(path.c_str(), 1, 2) != 0) GTEST_SKIP() << "only root can give files away";
+  chmod(path.c_str(), 0640);
+
+  file.Write("A", "Flag", "1");
+  struct stat status {};
+  ASSERT_EQ(stat(path.c_str(), &status), 0);
+  EXPECT_EQ(status.st_uid, 1U);
+  EXPECT_EQ(status.st_gid, 2U);
+  EXPECT_EQ(status.st_mode & 0777U, 0640U);
 }
 
 TEST_F(IniFileTest, TellsAMissingFileFromOneThatIsTooLarge) {

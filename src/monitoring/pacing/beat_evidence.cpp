@@ -114,7 +114,7 @@ bool FollowsAtrialStimulus(const PacedBeatEvidence& evidence) {
   return AtrialState == kDualPacing && beat.MatchStatus == kCurrentFormMatch && has_atrial_stimulus && unlike_own_form;
 }
 
-bool IsTooFastForPacemaker() { return CurrentComplex().RR < Dur400; }
+bool IsTooFastForPacemaker() { return CurrentRR() < Dur400; }
 
 /// It comes when the pacemaker was due, also if that has missed the beat before; or within a very regular rhythm.
 bool HasPacedTiming() {
@@ -122,7 +122,7 @@ bool HasPacedTiming() {
   const int two_intervals = rr + PreviousRR();
   const auto alike = [rr](const QrsComplex& other) { return other.RR > 0.9 * rr && other.RR < 1.1 * rr; };
   return rr > PacedRR - Dur75 || (two_intervals > PacedRR - Dur50 && two_intervals < PacedRR + Dur100) ||
-         (alike(PreviousComplex()) && alike(LatestComplex()) && alike(NewComplex()));
+         (!IsTooFastForPacemaker() && alike(PreviousComplex()) && alike(LatestComplex()) && alike(NewComplex()));
 }
 
 }  // namespace

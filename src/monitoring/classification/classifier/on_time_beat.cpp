@@ -1,5 +1,8 @@
 // A beat that has come on time is normal unless its form has changed. Then it is an artefact, a ventricular beat late
 // in the cycle, or a beat of the basic rhythm that was conducted in another way.
+//
+// A patient who turns over or breathes deeply changes and disturbs all beats a little. They look like their neighbours
+// and stay normal: the heart rate and the main form don't follow artefacts, and would stand still.
 
 #include <cstdint>
 
@@ -12,13 +15,6 @@ namespace {
 
 bool IsMostlyDisturbed(const BeatEvidence& beat) {
   return beat.UnusableLeads() >= WeakLeadScoreLimit || beat.disturbance >= ClassLimit16;
-}
-
-/// The neighbours look the same, or of two leads one shows the main form. Such a beat stays normal in spite of a slight
-/// change or of noise: when the patient has turned over or a single lead hums, all beats are like that. The heart rate
-/// and the main form follow no artefacts, and would stand still.
-bool IsLikeOtherBeats(const BeatEvidence& beat) {
-  return (LeadCount == 2 && HasMatch(kCurrentFormMatch)) || AgreesWithNeighbours(beat);
 }
 
 /// At the end of a very long interval a complex of no known form may be an escape beat, unless it is noisy.
@@ -201,7 +197,7 @@ int ClassOfUnclaimedBeatOnTime(const BeatEvidence& beat) {
   const bool no_match = HasMatch(kNoFormMatch);
   if (no_match && CurrentFormMargin < MatchLimit145 && beat.change > ClassLimit16) return kConductionBeat;
   const bool unlike_main_forms = no_match && CurrentFormMargin <= 0 && beat.other_form_margin <= 0;
-  return (mostly_disturbed || unlike_main_forms) && !IsLikeOtherBeats(beat) ? kArtefactBeat : kNormalBeat;
+  return (mostly_disturbed || unlike_main_forms) && !AgreesWithNeighbours(beat) ? kArtefactBeat : kNormalBeat;
 }
 
 // ---- The order of the rules. Each of these two tells whether it has settled the class.
@@ -210,7 +206,7 @@ bool SettleByNoiseOrRhythm(BeatEvidence& beat) {
   const bool changed = beat.change > WeakLeadScoreLimit || beat.change_with_narrowing > WeakLeadScoreLimit;
   if (!changed || beat.disturbed_leads > ClassQuorum) return false;
   if (IsMainFormBentByNoise(beat)) {
-    if (!HasMatch(kCurrentFormMatch) || !IsLikeOtherBeats(beat)) SetClass(kArtefactBeat);
+    if (!HasMatch(kCurrentFormMatch) || !AgreesWithNeighbours(beat)) SetClass(kArtefactBeat);
     return true;
   }
   beat.in_basic_rhythm = beat.in_basic_rhythm || AgreesWithNeighbours(beat);

@@ -57,7 +57,8 @@ int CountOutstandingLeads() {
 
 // ---- Has the conduction changed?
 
-/// The stronger the change of form, the less the QRS has to have widened.
+/// The stronger the change of form, the less the QRS has to have widened. A T wave that an extrasystole cuts short is
+/// no such change: at least one QRS has to differ.
 bool LeavesNormalConduction(const BeatEvidence& beat) {
   const int widening = QrsExcessOver(kMainForm);
   const bool widened = widening > Dur20 || (widening >= Dur15 && beat.change >= ClassLimit20) ||

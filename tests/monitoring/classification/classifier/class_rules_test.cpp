@@ -214,14 +214,14 @@ TEST(BeatClassifier, PreExcitationNeedsADeltaWave) {
 // ---- Single revisions
 
 TEST(BeatClassifier, RippleNeedsALeadThatShowsIt) {
-  for (const int swing : {140, 40}) {
-    StartCleanBeats(2, {200, 200, 200, 200, 130, 270, 200});
-    CurrentComplex().LeadCodes[1] = kNoisyLead;
-    CurrentComplex().SetA[2][kSwingElement] = swing;
-    CurrentComplex().ComplexNoiseMaxNear[2] = 20;
+  for (const int leads : {2, 3}) {
+    StartCleanBeats(leads, {200, 200, 200, 200, 130, 270, 200});
+    CurrentComplex().LeadCodes[1] = CurrentComplex().LeadCodes[2] = kNoisyLead;
+    CurrentComplex().SetA[3][kSwingElement] = 40;
+    CurrentComplex().ComplexNoiseMaxNear[3] = 20;
     SetClass(kUncertainVentricularBeat);
-    ReviseClass({.disturbed_leads = 1});
-    EXPECT_EQ(BeatClasses[CurrentBeat], swing == 40 ? kArtefactBeat : kUncertainVentricularBeat);
+    ReviseClass({.disturbed_leads = 2});
+    EXPECT_EQ(BeatClasses[CurrentBeat], leads == 3 ? kArtefactBeat : kUncertainVentricularBeat);
   }
 }
 
