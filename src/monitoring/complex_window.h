@@ -91,7 +91,8 @@ struct QrsComplex : QrsDescriptor {
 
   // ---- Which QRS form it has
 
-  /// Comparison with each form.
+  /// Comparison with each form: -1 = the main form of the changed conduction, or of the paced beats; 0 = the main form;
+  /// 1..13 = further forms, as extrasystoles have them.
   Table<FormMatchRecord, -1, 13> FormMatches;
   /// Which kind of form it matches: kCurrentFormMatch and so on.
   SmallInt MatchStatus;
@@ -131,7 +132,7 @@ struct QrsComplex : QrsDescriptor {
 
   // ---- The signal behind the QRS, compared with that of the complex before it
 
-  /// Largest difference (-200 = not compared) and number of runs of differences of one sign.
+  /// Largest difference (-200 = not compared), and how often the difference changes its sign.
   Table<StartsAt<SmallInt, -200>, 1, kMaxLeads> RepolarizationDifference;
   Table<SmallInt, 1, kMaxLeads> RepolarizationReversals;
 

@@ -32,8 +32,8 @@ RECORDED(SmallInt) PassCount;
 
 /// Number of cycles of the pass.
 RECORDED(Table<SmallInt, 1, kMaxPasses>) Cikl;
-/// Interval from the cycle to the next one, 0 = not usable. Entry 0 reaches from the start margin to the first cycle,
-/// entry Cikl from the last cycle to the end margin.
+/// Interval from the cycle to the next one, while BeatRR is that before a beat; 0 = not usable. Entry 0
+/// reaches from the start margin to the first cycle, entry Cikl from the last cycle to the end margin.
 RECORDED(Table<SmallInt, 1, kMaxPasses, 0, kMaxCycles>) RRInterval;
 /// Mean RR of the pass, later only of its regular intervals.
 RECORDED(Table<SmallInt, 1, kMaxPasses>) PassMeanRR;

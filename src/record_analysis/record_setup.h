@@ -17,7 +17,8 @@ RECORDED(Single) RecordTenSecondUnits;
 // ---- Limits that grow with the number of leads
 
 // LeadLimit1 to LeadLimit6 are numbers of leads, each for all findings that need as much agreement. Sums over the leads
-// are compared with multiples of them. The monitoring reads LeadLimit4, as the ECG at rest has left it.
+// are compared with multiples of them. They go by the leads that the record was left with; the limits of the monitoring
+// (lead_limits.h) mostly by the recorder's. The monitoring reads LeadLimit4, as the ECG at rest has left it.
 
 /// A third of the leads, at most 3; with 1 or 2 leads none. A form differs when more leads than this do.
 RECORDED(SmallInt) LeadLimit1;

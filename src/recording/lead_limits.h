@@ -31,7 +31,7 @@ RECORDED(Single) LeadFactor10;
 
 // ---- Sums over the leads
 
-/// How far the waves of a beat have changed (beat_evidence.h).
+/// How far the waves of a beat have changed (classifier/beat_evidence.h).
 RECORDED(SmallInt) ClassLimit16;
 RECORDED(SmallInt) ClassLimit20;
 RECORDED(SmallInt) ClassLimit24;

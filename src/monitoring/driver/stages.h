@@ -3,7 +3,7 @@
 namespace ecg::driver {
 
 // The stages of a pass, in their usual order. Each one is a function that does its work on ComplexWindow and the
-// per-beat tables and names the stage that follows; RRst runs them. What a stage leaves for a later pass is in
+// per-beat tables and names the stage that follows; RunPass runs them. What a stage leaves for a later pass is in
 // pass_state.h.
 
 enum class Stage {
@@ -61,7 +61,7 @@ enum class Stage {
   // ---- What RRst does next
   kEndOfPass,  ///< the call ends in monitoring; a recording that is processed as a whole gets its next pass
   kNoComplex,  ///< the waiting wave slots made no complex: the next pass starts at once
-  kEndOfCall,
+  kEndOfCall,  ///< nothing more can be done before further signal comes
 };
 
 /// How far a pass has come: what is left to do when an error cuts it short.
@@ -163,7 +163,7 @@ Stage WriteWorkingRecords();
 /// Renews heart rate, rhythm phrases and ST levels of the answers.
 Stage UpdateAnswerValues();
 
-// ---- The window moves on. RRst also calls the first and the last two to end a pass that has failed.
+// ---- The window moves on. EndFailedPass also calls the first and the last two.
 
 /// Moves complexes 1..3 one place on; after a restoration (ComplexInserted) it goes back to kTrimSingleLeadOnset
 /// instead.

@@ -27,8 +27,8 @@ int RateOf(int intervals, int samples) {
   return RoundHalfEven(static_cast<double>(intervals) * minute / samples);
 }
 
-/// A marked change within the normal rates is no finding. What was told is the reference for further changes the same
-/// way. One the other way counts from the rate at rest.
+/// A marked change within the normal rates is no finding. The HeartRate at which one was told is the reference for
+/// further changes the same way. One the other way counts from the rate at rest.
 void ReportRateChange(int rate_without_longest) {
   constexpr int kMarkedChange = 15;  // per cent
   const bool is_fast = HeartRate > NormalRateLimit;
