@@ -82,10 +82,11 @@ std::int64_t BinaryFile::Size() const {
 void BinaryFile::TakePermissionsOf(const std::string& path) {
   struct stat other {};
   if (stat(path.c_str(), &other) != 0 || !S_ISREG(other.st_mode)) return;
-  // Only root can give the new file to the owner of the old one. Others can still leave it to the same group.
-  [[maybe_unused]] const bool same_group =
+  // Only root can give the new file to the owner of the old one. Others can still leave it to the same group, or else
+  // to none.
+  const bool same_group =
       fchown(descriptor_, other.st_uid, other.st_gid) == 0 || fchown(descriptor_, -1, other.st_gid) == 0;
-  fchmod(descriptor_, (other.st_mode & 0777U) | S_IRUSR | S_IWUSR);
+  fchmod(descriptor_, (other.st_mode & (same_group ? 0777U : 0707U)) | S_IRUSR | S_IWUSR);
 }
 
 IoResult BinaryFile::Close() {

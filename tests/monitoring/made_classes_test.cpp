@@ -3,6 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstring>
+#include <numbers>
 #include <set>
 #include <string>
 #include <vector>
@@ -199,6 +203,23 @@ TEST(MadeClasses, OfVentricularBeatsTakeNoMoreThanOneLead) {
   const PlayedEcg played(of_many_foci.Ecg(), {{7}});
   EXPECT_EQ(played.Errors(), "");
   EXPECT_GE(played.Beats("V").size(), 30U) << played.Events();
+}
+
+TEST(MadeClasses, OfAVentricularTachycardiaStayWhileOneOfTwoLeadsHums) {
+  SyntheticEcg ecg = Rhythm(70).Then("25N").Focus(12).Rate(180).Then("30V").Rate(70).Then("15N").Ecg();
+  ecg.leads = {2, 11};
+  std::string signal = EcgSignal(ecg);
+  for (std::size_t frame = 5000; frame < signal.size() / 4; ++frame) {
+    std::int16_t sample = 0;
+    char* second_lead = &signal[4 * frame + 2];
+    std::memcpy(&sample, second_lead, sizeof sample);
+    sample += static_cast<std::int16_t>(150 * std::sin(2 * std::numbers::pi * frame / 5));  // 50 Hz
+    std::memcpy(second_lead, &sample, sizeof sample);
+  }
+  TestHost host(2);
+  ASSERT_TRUE(host.Play(signal));
+  EXPECT_EQ(host.Errors(), "");
+  EXPECT_GE(host.Answer().Number("vent_count"), 25);
 }
 
 TEST(MadeClasses, OfVentricularBeatsTakeNoMoreThanTheLeadsThatAreLeft) {

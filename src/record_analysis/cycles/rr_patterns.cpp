@@ -36,7 +36,7 @@ class IntervalPattern {
   /// A beat of another form has no pause behind it: the next beat comes early, measured from the beat before the other
   /// form, and perhaps the one after that too.
   int CodeAfterOtherForm() {
-    if (cycle_ == 1 || previous_ == 0 || RatioToMean(previous_ + interval_) >= 0.9) return 1;
+    if (cycle_ == 1 || previous_ <= 0 || RatioToMean(previous_ + interval_) >= 0.9) return 1;
     SetCode(kPrematureWithoutPausePattern);
     if (cycle_ >= Cikl[pass_] - 1 || RatioToMean(interval_ + next_) >= 0.9) return 1;
     RRPatternCode[pass_][cycle_ + 2] = kPrematureWithoutPausePattern;

@@ -89,7 +89,7 @@ void ExamineAtrialWaves(Interval& interval) {
   // The T wave of a wide beat is unlike the others anyway, that of an escape beat included.
   const int status = PreviousComplex().MatchStatus;
   const bool was_wide = HasClass(PreviousBeat, kWideClasses) || status == kFurtherFormMatch ||
-                        (status == kNoFormMatch && HasClass(PreviousBeat, kPauseBeat));
+                        (status == kNoFormMatch && IsPauseLike(PreviousBeat));
   if (CurrentRR() > Dur1000 && !was_wide) SearchHiddenWave();
   if (HiddenAtrialWaveCode[CurrentBeat] > 0) {
     PlaceWave(interval);

@@ -12,7 +12,6 @@
 #include "monitoring/pacing/pacing_state.h"
 #include "record_analysis/cycle_tables.h"
 #include "record_analysis/record_setup.h"
-#include "recording/lead_limits.h"
 #include "recording/pacing_windows.h"
 #include "recording/recorder_constants.h"
 #include "recording/signal_window.h"
@@ -50,7 +49,7 @@ void MarkPacedPause(int missing_leads) {
                              : interval > Dur2000 ? kOverTwoSecondsSubtype
                                                   : kNoSubtype;
   // Some leads may show no paced complex at all: it takes most of them to speak for lost signal.
-  const bool signal_may_be_lost = (interval > Dur5000 && IsNearEndOfRecording()) || missing_leads >= LeadQuorumMajor;
+  const bool signal_may_be_lost = (interval > Dur5000 && IsNearEndOfRecording()) || 3 * missing_leads >= 2 * LeadCount;
   BeatClasses[CurrentBeat] = signal_may_be_lost ? kLateBeat : kPauseBeat;
   LastEctopicOnset = CurrentComplex().AbsoluteOnset;
 }

@@ -39,6 +39,7 @@ TEST(PacedTiming, ClassOfALateBeat) {
           {"after an artefact", [] { Delay(381), BeatClasses[PreviousBeat] = kArtefactBeat; }, kNormalBeat},
           {"one of three leads lacks the beat", [] { Delay(381), LoseLeads(1); }, kPauseBeat},
           {"two of three leads are lost", [] { Delay(381), LoseLeads(2); }, kLateBeat},
+          {"one of two", [] { Delay(381), LoseLeads(1), LeadCount = 2; }, kPauseBeat},
           {"the electrodes were off", [] { Delay(381), CurrentComplex().DroppedLeadCount = 3; }, kArtefactBeat},
           {"very long pause while monitoring", [] { Delay(1251); }, kPauseBeat},
           {"in the first blocks", [] { Delay(1251), WindowNumber = 9; }, kLateBeat},
