@@ -205,8 +205,8 @@ TEST(MadeClasses, OfVentricularBeatsTakeNoMoreThanOneLead) {
   EXPECT_GE(played.Beats("V").size(), 30U) << played.Events();
 }
 
-TEST(MadeClasses, OfAVentricularTachycardiaStayWhileOneOfTwoLeadsHums) {
-  SyntheticEcg ecg = Rhythm(70).Then("25N").Focus(12).Rate(180).Then("30V").Rate(70).Then("15N").Ecg();
+TEST(MadeClasses, FollowAVentricularTachycardiaWhileOneOfTwoLeadsHums) {
+  SyntheticEcg ecg = Rhythm(70).Then("25N").Focus(8).Rate(150).Then("30V").Rate(70).Then("15N").Ecg();
   ecg.leads = {2, 11};
   std::string signal = EcgSignal(ecg);
   for (std::size_t frame = 5000; frame < signal.size() / 4; ++frame) {

@@ -116,7 +116,8 @@ bool IsBeatOfVentricularRun(const BeatEvidence& beat) {
 
   // Of two leads one is enough: the other may hum.
   const float most_leads = LeadCount == 2 ? 1.0F : float{WeakLeadScoreLimit};
-  const bool changed = beat.changed_leads >= most_leads || beat.wider_leads >= most_leads || beat.change >= ClassLimit36;
+  const bool changed =
+      beat.changed_leads >= most_leads || beat.wider_leads >= most_leads || beat.change >= ClassLimit36;
   const bool not_narrow = beat.narrower_leads < LeadFactor10 || QrsOfComplex() > Dur100;
   return (changed && not_narrow && beat.disturbance < LeadFactor10) ||
          (ShowsSwings(beat) && CurrentFormMargin < EctopicFormMargin);
