@@ -1,11 +1,12 @@
 // Shows what the monitoring finds in long recordings: for the builders of this library, who compare it with the marks
 // of cardiologists.
 //
-//     find_beats [--passes] [--leads 2,7,11] FOLDER [RECORD...] > found.csv
+//     find_beats [--passes] [--leads 2,7,11] [--bad hum 1] FOLDER [RECORD...] > found.csv
 //
 // The folder has a file RECORD.ecg for each recording, and "records.csv" with their numbers of leads and pacemakers
 // (see support/real_recordings.h). All recordings, or those named, are played as a host would, in portions of one
-// second; with --leads as if only these of their leads had been recorded.
+// second; with --leads as if only these of their leads had been recorded. With --bad, leads of the result are disturbed
+// by 1 mV after 20 seconds: by hum, muscle, wander or jumps (see support/bad_electrode.h).
 //
 // The table has a line for each beat, as it stands when the recording has ended: record,sample,class,af,pq,qrs,qt. The
 // sample is that of the QRS onset, counted from 0; af is 1 in a block that was graded as fibrillation; intervals are in
@@ -19,6 +20,7 @@
 #include <exception>
 #include <filesystem>
 #include <iostream>
+#include <map>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -30,6 +32,7 @@
 #include "recording/beat_tables.h"
 #include "recording/monitoring_events.h"
 #include "recording/monitoring_result.h"
+#include "support/bad_electrode.h"
 #include "support/played_passes.h"
 #include "support/real_recordings.h"
 #include "support/test_host.h"
@@ -41,16 +44,23 @@ struct Options {
   bool passes = false;
   /// Empty = all.
   std::vector<int> leads;
+  BadElectrode bad_electrode;
   std::filesystem::path folder;
   std::vector<std::string> records;
 };
 
+/// What is no number becomes 0, a lead that no recording has.
 std::vector<int> ParseLeads(const std::string& list) {
   std::vector<int> leads;
   std::istringstream fields(list);
-  for (std::string field; std::getline(fields, field, ',');) leads.push_back(std::stoi(field));
+  for (std::string field; std::getline(fields, field, ',');) leads.push_back(ParseNumber<int>(field).value_or(0));
   return leads;
 }
+
+const std::map<std::string, Disturbance> kDisturbances = {{"hum", Disturbance::kHum},
+                                                          {"muscle", Disturbance::kMuscle},
+                                                          {"wander", Disturbance::kWander},
+                                                          {"jumps", Disturbance::kJumps}};
 
 /// The folder stays empty when the arguments make no sense.
 Options ParseOptions(const std::vector<std::string>& arguments) {
@@ -60,6 +70,9 @@ Options ParseOptions(const std::vector<std::string>& arguments) {
       options.passes = true;
     } else if (arguments[i] == "--leads" && i + 1 < arguments.size()) {
       options.leads = ParseLeads(arguments[++i]);
+    } else if (arguments[i] == "--bad" && i + 2 < arguments.size() && kDisturbances.contains(arguments[i + 1])) {
+      options.bad_electrode.disturbance = kDisturbances.at(arguments[++i]);
+      options.bad_electrode.leads = ParseLeads(arguments[++i]);
     } else if (arguments[i].starts_with("--")) {
       return {};
     } else if (options.folder.empty()) {
@@ -151,8 +164,10 @@ void FindBeats(const Options& options) {
 
   std::cout << "record,sample,class,af,pq,qrs,qt\n";
   for (const std::filesystem::path& path : paths) {
-    const RealRecording recording = ReadRecording(path);
-    PlayRecording(options.leads.empty() ? recording : WithLeads(recording, options.leads), options.passes);
+    RealRecording recording = ReadRecording(path);
+    if (!options.leads.empty()) recording = WithLeads(recording, options.leads);
+    recording.signal = WithBadElectrode(recording.signal, recording.lead_count, options.bad_electrode);
+    PlayRecording(recording, options.passes);
   }
 }
 
@@ -163,7 +178,7 @@ int main(int argc, char** argv) {
   try {
     const ecg::Options options = ecg::ParseOptions({argv + 1, argv + argc});
     if (options.folder.empty()) {
-      std::cerr << "usage: find_beats [--passes] [--leads 2,7,11] FOLDER [RECORD...] > found.csv\n";
+      std::cerr << "usage: find_beats [--passes] [--leads 2,7,11] [--bad hum 1] FOLDER [RECORD...] > found.csv\n";
       return 2;
     }
     ecg::FindBeats(options);

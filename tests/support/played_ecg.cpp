@@ -41,7 +41,9 @@ PlayedEcg::PlayedEcg(SyntheticEcg ecg, const Playback& playback)
     : host_(static_cast<int>(playback.leads.size()), !ecg.spikes.empty()) {
   ecg.leads = playback.leads;
   host_.on_answer = playback.on_answer;
-  const bool started = host_.Play(EcgSignal(ecg), playback.portion_frames);
+  const int lead_count = static_cast<int>(ecg.leads.size());
+  const std::string signal = WithBadElectrode(EcgSignal(ecg), lead_count, playback.bad_electrode);
+  const bool started = host_.Play(signal, playback.portion_frames);
   errors_ = host_.Errors();
   if (!started || host_.FramesBefore() != TestHost::kInitialFrames) errors_ += "the start was refused\n";
   LineUp(ecg);

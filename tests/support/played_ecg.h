@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "support/bad_electrode.h"
 #include "support/synthetic_ecg.h"
 #include "support/test_host.h"
 
@@ -20,6 +21,7 @@ struct Playback {
   int portion_frames = TestHost::kFramesPerSecond;
   /// Is called with the answer to every portion.
   std::function<void(const HostAnswer&)> on_answer = {};
+  BadElectrode bad_electrode = {};
 };
 
 /// A synthetic recording after the monitoring has seen it, with the beats that were found beside those that were made.
