@@ -47,6 +47,7 @@ public class Replay {
             start = text(library.Initialize(utf8(directory.toString()), Arrays.copyOfRange(signal, position, end)));
             position = end;
             out.println(raw ? start : describeStart(start));
+            if (start == null) System.exit(1); // the directory is to be mended: other seconds won't help
         } while (!hasStarted(start) && position < signal.length);
 
         byte[] settings = utf8("{\"stLevel\": 1}");
@@ -117,7 +118,9 @@ public class Replay {
     }
 
     private static int leadsOf(Path directory) throws IOException {
-        String description = Files.readString(directory.resolve("Pacient.dta"), StandardCharsets.ISO_8859_1);
+        Path file = directory.resolve("Pacient.dta");
+        if (!Files.exists(file)) return 3; // as the older recorders, which leave another description
+        String description = Files.readString(file, StandardCharsets.ISO_8859_1);
         Matcher leads = Pattern.compile("(?im)^\\s*LeadsCount\\s*=\\s*\\+?(\\d+)").matcher(description);
         return leads.find() ? Integer.parseInt(leads.group(1)) : 3;
     }
