@@ -4,6 +4,7 @@
 #include <bit>
 #include <concepts>
 #include <cstdint>
+#include <iosfwd>
 #include <limits>
 #include <type_traits>
 #include <utility>
@@ -84,6 +85,9 @@ class Stored {
     --*this;
     return before;
   }
+
+  /// How a failed test shows it. Without this, a Byte would be a character that nobody can read.
+  friend void PrintTo(const Stored& number, std::ostream* out) { *out << +number; }
 
  private:
   using Bits = std::conditional_t<sizeof(T) == 1, std::uint8_t,

@@ -82,12 +82,16 @@ std::int64_t BinaryFile::Size() const {
 void BinaryFile::TakePermissionsOf(const std::string& path) {
   struct stat other {};
   if (stat(path.c_str(), &other) != 0 || !S_ISREG(other.st_mode)) return;
-  // Only root can give the new file to the owner of the old one. Others can still leave it to the same group, or else
-  // to none.
+  // Only root can give the new file to the owner of the old one. Others can still leave it to the same group. Where
+  // they can't, its new group may do what everybody may.
   const bool same_group =
       fchown(descriptor_, other.st_uid, other.st_gid) == 0 || fchown(descriptor_, -1, other.st_gid) == 0;
-  fchmod(descriptor_, (other.st_mode & (same_group ? 0777U : 0707U)) | S_IRUSR | S_IWUSR);
+  mode_t rights = other.st_mode & 0777U;
+  if (!same_group) rights = (rights & 0707U) | ((rights & 07U) << 3U);
+  fchmod(descriptor_, rights | S_IRUSR | S_IWUSR);
 }
+
+IoResult BinaryFile::Sync() { return fsync(descriptor_) == 0 ? IoResult::kOk : IoResult::kWriteFailed; }
 
 IoResult BinaryFile::Close() {
   if (descriptor_ < 0) return IoResult::kOk;
@@ -100,6 +104,7 @@ IoResult ReplaceFile(const std::string& path, std::string_view bytes) {
   IoResult result = file.Create(new_path);
   if (result == IoResult::kOk) file.TakePermissionsOf(path);
   if (result == IoResult::kOk) result = file.Write(bytes.data(), bytes.size());
+  if (result == IoResult::kOk) result = file.Sync();
   if (result == IoResult::kOk) result = file.Close();
   if (result == IoResult::kOk && std::rename(new_path.c_str(), path.c_str()) != 0) result = IoResult::kNotAccessible;
   if (result != IoResult::kOk) unlink(new_path.c_str());

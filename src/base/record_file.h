@@ -45,6 +45,8 @@ class BinaryFile {
   std::int64_t Size() const;
   /// Lets those read and write this file who may do so with another one, if there is one.
   void TakePermissionsOf(const std::string& path);
+  /// Waits until the disk has all that was written. Without it, a power cut can leave a renamed file empty.
+  [[nodiscard]] IoResult Sync();
   /// Reports what could not be written, which a full disk may tell no earlier than here.
   IoResult Close();
 

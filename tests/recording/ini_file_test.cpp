@@ -5,9 +5,24 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <string>
 
 #include "base/errors.h"
 #include "support/working_directory.h"
+
+namespace {
+
+/// What was in the file that the library has last had written to the disk.
+std::string text_on_disk;
+
+}  // namespace
+
+/// Takes the place of the system's in all tests: none of them waits for the disk.
+extern "C" int fsync(int file) {
+  text_on_disk.resize(1000);
+  text_on_disk.resize(pread(file, text_on_disk.data(), text_on_disk.size(), 0));
+  return 0;
+}
 
 namespace ecg {
 namespace {
@@ -89,18 +104,37 @@ TEST_F(IniFileTest, KeepsTheOldFileWhenTheNewOneFails) {
   EXPECT_EQ(file.Text("A", "Flag"), "0");
 }
 
-TEST_F(IniFileTest, LeavesTheFileToItsOwner) {
-  const std::string path = directory_.Path() + "a.ini";
-  IniFile file = Open("[A]\nFlag=0\n");
-  if (chown(path.c_str(), 1, 2) != 0) GTEST_SKIP() << "only root can give files away";
-  chmod(path.c_str(), 0640);
+TEST_F(IniFileTest, SurvivesAPowerCut) {
+  Open("[A]\nFlag=0\n").Write("A", "Flag", "1");
+  EXPECT_EQ(text_on_disk, "[A]\nFlag=1\n");
+}
 
-  file.Write("A", "Flag", "1");
-  struct stat status {};
-  ASSERT_EQ(stat(path.c_str(), &status), 0);
-  EXPECT_EQ(status.st_uid, 1U);
-  EXPECT_EQ(status.st_gid, 2U);
-  EXPECT_EQ(status.st_mode & 0777U, 0640U);
+TEST_F(IniFileTest, LeavesTheFileToThoseWhoCouldReadIt) {
+  const std::string path = directory_.Path() + "a.ini";
+  constexpr unsigned kOwner = 1234;  // here and below: a user and the group of the same number
+  const struct {
+    unsigned writer;
+    unsigned mode;
+    unsigned new_owner;
+    unsigned new_mode;
+  } cases[] = {{0, 0640, kOwner, 0640}, {1, 0664, 1, 0644}, {1, 0640, 1, 0600}};
+  for (const auto& c : cases) {
+    IniFile file = Open("[A]\nFlag=0\n");
+    if (chown(path.c_str(), kOwner, kOwner) != 0) GTEST_SKIP() << "only root can give files away";
+    chmod(path.c_str(), c.mode);
+    ASSERT_EQ(chown(directory_.Path().c_str(), c.writer, c.writer), 0);
+
+    ASSERT_EQ(setegid(c.writer), 0);
+    ASSERT_EQ(seteuid(c.writer), 0);
+    EXPECT_NO_THROW(file.Write("A", "Flag", "1"));
+    ASSERT_EQ(seteuid(0), 0);
+    ASSERT_EQ(setegid(0), 0);
+    struct stat status {};
+    ASSERT_EQ(stat(path.c_str(), &status), 0);
+    EXPECT_EQ(status.st_uid, c.new_owner);
+    EXPECT_EQ(status.st_gid, c.new_owner);
+    EXPECT_EQ(status.st_mode & 0777U, c.new_mode);
+  }
 }
 
 TEST_F(IniFileTest, TellsAMissingFileFromOneThatIsTooLarge) {
