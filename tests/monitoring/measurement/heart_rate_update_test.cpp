@@ -105,6 +105,15 @@ TEST_F(HeartRateUpdate, ExtrasystolesHideNoBradycardia) {
   EXPECT_EQ(ConclusionLines[1], " - уменьшение ЧСС при брадиикардиии на 33%");
 }
 
+TEST_F(HeartRateUpdate, CountsTheIntervalsThatEndInTheLastFiveSeconds) {
+  for (const auto& [beats, rate] : {std::pair(12, 110), std::pair(13, 120)}) {
+    CountBeats(beats, 125);
+    BeatRR[2] = 250;  // ends 5 seconds before the latest beat, then 5.5
+    UpdateRateAndAverageQrs();
+    EXPECT_EQ(HeartRate, rate) << beats;
+  }
+}
+
 TEST_F(HeartRateUpdate, KeepsTheRateWithoutTwoIntervals) {
   CountBeats(2, 100);  // one interval: the first beat has none
   UpdateRateAndAverageQrs();

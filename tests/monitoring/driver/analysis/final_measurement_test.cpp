@@ -28,6 +28,20 @@ TEST(FinalMeasurement, StoresEveryBeatButAnArtefact) {
   EXPECT_EQ(CurrentComplex().RemeasureLead[3], 0);
 }
 
+TEST(FinalMeasurement, QuietLeadsOfAnEarlyPairCountAsVeryGood) {
+  for (const bool in_pair : {true, false}) {
+    StartSteadyRhythm();
+    QrsComplex& complex = CurrentComplex();
+    complex.LeadCodes.Fill(kUsableLead);
+    complex.MatchStatus = kFurtherFormMatch;
+    complex.ComplexNoiseSumMid[1] = 150;
+    LatestComplex().EarlyPairFlag = in_pair;
+    MeasureCurrentBeat();
+    EXPECT_EQ(complex.LeadCodes[1], kUsableLead) << "it is noisy";
+    EXPECT_EQ(complex.LeadCodes[2], in_pair ? kVeryGoodLead : kUsableLead);
+  }
+}
+
 TEST(FinalMeasurement, DriftAcrossTheBeatIsNoiseUnlessTheBeatsBeforeHadIt) {
   const struct {
     int rise;
