@@ -47,8 +47,8 @@ public class Replay {
             start = text(library.Initialize(utf8(directory.toString()), Arrays.copyOfRange(signal, position, end)));
             position = end;
             out.println(raw ? start : describeStart(start));
-            if (start == null) System.exit(1); // the directory is to be mended: other seconds won't help
-        } while (!hasStarted(start) && position < signal.length);
+        } while (start != null && !hasStarted(start) && position < signal.length);
+        if (!hasStarted(start)) System.exit(1);
 
         byte[] settings = utf8("{\"stLevel\": 1}");
         while (position < signal.length) {
