@@ -95,6 +95,17 @@ TEST(MadeBeats, FollowAChangeOfRate) {
   }
 }
 
+TEST(MadeBeats, TellOfABradycardiaThatDeepensAfterAPause) {
+  const SyntheticEcg ecg = Rhythm(70).Then("30N").Pause(4).Rate(45).Then("20N").Rate(33).Then("20N").Ecg();
+  for (const auto& leads : kRecorders) {
+    const PlayedEcg played(ecg, {leads});
+    EXPECT_EQ(played.Errors(), "") << Named(leads);
+    const std::vector<std::string> phrases = {" - Пауза ", " - уменьшение ЧСС при брадиикардиии на 36%",
+                                              " - уменьшение ЧСС при брадиикардиии на 27%"};
+    EXPECT_EQ(played.Answer().Phrases(), phrases) << Named(leads);
+  }
+}
+
 TEST(MadeBeats, AreTheSameInPortionsOfAnyLengthAndAcrossMovesOfTheWindow) {
   // A round is a little shorter than the step of the window, which so moves at another of its events each time.
   Rhythm rhythm(75);

@@ -27,8 +27,8 @@ int RateOf(int intervals, int samples) {
   return RoundHalfEven(static_cast<double>(intervals) * minute / samples);
 }
 
-/// A marked change within the normal rates is no finding. The HeartRate at which one was told is the reference for
-/// further changes the same way. One the other way counts from the rate at rest.
+/// A marked change within the normal rates is no finding. The rate that was told is the reference for further changes
+/// the same way. One the other way counts from the rate at rest.
 void ReportRateChange(int rate_without_longest) {
   constexpr int kMarkedChange = 15;  // per cent
   const bool is_fast = HeartRate > NormalRateLimit;
@@ -44,7 +44,7 @@ void ReportRateChange(int rate_without_longest) {
 
   const std::string phrase =
       is_fast ? " - увеличение ЧСС при тахикардиии на " : " - уменьшение ЧСС при брадиикардиии на ";
-  if (AddConclusionPhrase(phrase + std::to_string(change) + "%")) HeartRateReference = HeartRate;
+  if (AddConclusionPhrase(phrase + std::to_string(change) + "%")) HeartRateReference = rate;
 }
 
 /// The heart rate is that of the last 5 seconds. The first beat has no interval before it.
