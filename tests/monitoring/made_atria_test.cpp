@@ -54,6 +54,14 @@ TEST(MadeAtria, PqIsMeasuredFromShortToVeryLong) {
   }
 }
 
+TEST(MadeAtria, PqIsMeasuredInTheChestLeadsWhenALimbElectrodeIsOff) {
+  SyntheticEcg ecg = Rhythm(75).Then("60N").Ecg();
+  ecg.leads_off = {{{20, 60}, {2, 3, 4, 5, 6}}};
+  const PlayedEcg played(ecg);
+  EXPECT_EQ(played.Errors(), "");
+  EXPECT_NEAR(played.Answer().Number("pq"), 0.16, 0.02);
+}
+
 TEST(MadeAtria, AnotherPacemakerOfTheHeartTakesOver) {
   const struct {
     const char* made;
@@ -88,7 +96,7 @@ TEST(MadeAtria, HiddenAndBlockedPWavesExplainTheirIntervals) {
       {"H 10N H", "S 10N S", 0, 0},
       {"h 10N h", "! 9N !", kHiddenPrematureWave, kPauseAfterBlockedBeat},
       {"b 10N b", "! 9N !", kHiddenHalfwayWave, kPauseWithAtrialWave},
-      {"5(bN)", "5!", kHiddenHalfwayWave, kPauseWithAtrialWave},
+      {"4(bN)", "4!", kHiddenHalfwayWave, kPauseWithAtrialWave},
   };
   for (const auto& leads : {kThreeLeads, kAllLeads}) {
     for (const auto& c : cases) {
