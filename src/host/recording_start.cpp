@@ -99,8 +99,9 @@ bool PrepareRestEcg() {
 
   for (int lead = 1; lead <= kMaxLeads; ++lead) LeadList[lead] = lead;
   ExcludeBadLeads();
-  // The leads that are left can't be most of the recorder's any more: they are measured by their own number.
-  if (LeadCount < LeadQuorumMajor) SetLeadLimits(LeadCount, PacientInfo.VHFlag);
+  // The leads that are left can't be most of the recorder's any more: they are measured by their own number. So is the
+  // last of two, which has to be able to exceed its limits.
+  if (LeadCount == 1 || LeadCount < LeadQuorumMajor) SetLeadLimits(LeadCount, PacientInfo.VHFlag);
   LoadRestEcg();
   return FileOpenError != kRestEcgMissing && AbortFlag == 0 && LeadCount > 0;
 }
@@ -148,7 +149,8 @@ std::string InitializeRecording(const std::string& path, std::string_view data) 
   AnalyzeRestEcg();
   // The signal of the monitoring has 250 samples a second, whatever the description says of the recorder. Only the step
   // of the window is set for that. If the description doesn't name a 250-Hz recorder, the other constants stay those of
-  // 200 Hz: each span of time is a fifth too short, and the heart rate a fifth too low.
+  // 200 Hz: each span of time is a fifth too short, and RecordHeartRate a fifth too low. The answered HeartRate is
+  // right.
   PortionLength = 7500;
   if (AbortFlag == 0) {
     StartMonitoring();

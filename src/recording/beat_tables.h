@@ -51,7 +51,7 @@ inline constexpr int kPseudofusionBeat = 18;  ///< a narrow complex of the patie
 //   ventricular         on T, or premature           pattern of the extrasystoles          (QRS form)
 //   supraventricular    -                            pattern of the extrasystoles          (QRS form)
 //   pause               over 2 or 3 seconds          1 = about two intervals or longer     kind of the pause
-//   late                over 2 seconds               kPauseLikeMark                        as of a pause
+//   late                over 2 or 3 seconds          kPauseLikeMark                        as of a pause
 //   normal              -                            kPauseLikeMark, kConductionSignsMark  -
 //   conduction          (1 = in no episode)          ConductionCode                        (QRS form)
 //   artefact            3 = a stimulus is involved   1 or kSignalFaultMark                 (QRS form)

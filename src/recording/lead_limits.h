@@ -6,7 +6,8 @@
 namespace ecg {
 
 // Limits for counts of leads and for sums over all leads. They follow the recorder's number of leads, so that a rule
-// asks the same of 3 leads as of 12, and stay as they are when some unusable leads are taken out.
+// asks the same of 3 leads as of 12, and stay as they are when some unusable leads are taken out. Where most are taken
+// out, or all but one, they follow the number of those that are left.
 //
 // The number in a name is the value with 12 leads. From 3 to 11 leads the limits grow evenly with each lead, and most
 // do so up to 12. One and two leads have values of their own.
@@ -21,7 +22,7 @@ RECORDED(SmallInt) LeadQuorum;
 RECORDED(SmallInt) RescanQuorum;
 /// Two thirds of the leads. Here and in ClassQuorum it is half of a single lead, which has to be able to exceed it.
 RECORDED(Single) LeadQuorumMajor;
-/// As LeadQuorumMin and LeadQuorum, for the classification of beats; with two leads one.
+/// As LeadQuorumMin and LeadQuorum, for the classification of beats; but one of 2 leads, and 4 of 12.
 RECORDED(SmallInt) ClassQuorumMin;
 RECORDED(Single) ClassQuorum;
 /// Two thirds of the leads as a fraction, for scores that grow with every lead.

@@ -3,10 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cmath>
-#include <cstdint>
-#include <cstring>
-#include <numbers>
 #include <set>
 #include <string>
 #include <vector>
@@ -205,29 +201,62 @@ TEST(MadeClasses, OfVentricularBeatsTakeNoMoreThanOneLead) {
   EXPECT_GE(played.Beats("V").size(), 30U) << played.Events();
 }
 
-TEST(MadeClasses, FollowAVentricularTachycardiaWhileOneOfTwoLeadsHums) {
-  SyntheticEcg ecg = Rhythm(70).Then("25N").Focus(8).Rate(150).Then("30V").Rate(70).Then("15N").Ecg();
-  ecg.leads = {2, 11};
-  std::string signal = EcgSignal(ecg);
-  for (std::size_t frame = 5000; frame < signal.size() / 4; ++frame) {
-    std::int16_t sample = 0;
-    char* second_lead = &signal[4 * frame + 2];
-    std::memcpy(&sample, second_lead, sizeof sample);
-    sample += static_cast<std::int16_t>(150 * std::sin(2 * std::numbers::pi * frame / 5));  // 50 Hz
-    std::memcpy(second_lead, &sample, sizeof sample);
+TEST(MadeClasses, OfPairsAreVentricularInOneLead) {
+  for (const int lead : {2, 11}) {
+    const PlayedEcg played(Rhythm(90).Then("25N 10(2V 8N) 10N").Ecg(), {{lead}});
+    EXPECT_EQ(played.Errors(), "");
+    EXPECT_GE(played.Answer().Number("vent_count"), 18) << played.Events();
   }
-  TestHost host(2);
-  ASSERT_TRUE(host.Play(signal));
-  EXPECT_EQ(host.Errors(), "");
-  EXPECT_GE(host.Answer().Number("vent_count"), 25);
+}
+
+TEST(MadeClasses, FollowASlowHeartThatDoublesItsRateInOneLead) {
+  // As when a 2:1 block ends. At 76 a minute no beat cuts off the T wave before it.
+  Rhythm rhythm(38);
+  rhythm.Then("20N");
+  for (int breath = 0; breath < 20; ++breath) rhythm.Rate(72).Then("3R").Rate(80).Then("3R");
+  SyntheticEcg ecg = rhythm.Ecg();
+  for (SyntheticBeat& beat : ecg.beats) beat.p_height = 0.3;
+  const PlayedEcg played(ecg, {{8}});
+  EXPECT_EQ(played.Errors(), "");
+  EXPECT_EQ(played.Answer().Number("vent_count"), 0) << played.Events();
+  EXPECT_NEAR(played.Answer().Number("heartRate"), 76, 4);
+}
+
+TEST(MadeClasses, TellABundleBranchBlockAtTwiceTheRateFromAVentricularRhythm) {
+  // A 2:1 block ends, but one bundle can't follow.
+  const SyntheticEcg conducted = Rhythm(35).Then("20N").Rate(70).Then("80L").Ecg();
+  SyntheticEcg ventricular = Rhythm(35).Then("20N").Rate(70).Then("80P").Ecg();
+  ventricular.spikes.clear();
+  for (const auto& leads : {std::vector{7}, kTwoLeads, kThreeLeads, kAllLeads}) {
+    SCOPED_TRACE(testing::Message() << leads.size() << " leads");
+    const PlayedEcg block(conducted, {leads});
+    EXPECT_EQ(block.Errors(), "");
+    EXPECT_LE(block.Answer().Number("vent_count"), 20) << block.Letters();
+    EXPECT_NEAR(block.Answer().Number("heartRate"), 70, 2);
+    EXPECT_GE(PlayedEcg(ventricular, {leads}).Answer().Number("vent_count"), 70);
+  }
 }
 
 TEST(MadeClasses, OfVentricularBeatsTakeNoMoreThanTheLeadsThatAreLeft) {
-  TestHost host;
-  host.Directory().Write("xotv.dta", std::string("\1\0\1\1\1\1\1\1\1\1\0\1", 12));  // all but II and V5 are bad
-  ASSERT_TRUE(host.Play(EcgSignal(Rhythm(75).Then("20N 10(V 5N) 10N").Ecg())));
-  EXPECT_EQ(host.Errors(), "");
-  EXPECT_EQ(host.Answer().Number("vent_count"), 10);
+  const struct {
+    std::vector<int> leads;
+    /// Their places, from 0. All others are switched off.
+    std::vector<int> left;
+    int focus;
+  } cases[] = {{kAllLeads, {1, 10}, 7}, {{7, 8}, {0}, 7}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.left.size() << " of " << c.leads.size() << " leads");
+    TestHost host(static_cast<int>(c.leads.size()));
+    std::string switched_off(12, '\1');
+    for (const int place : c.left) switched_off[place] = '\0';
+    host.Directory().Write("xotv.dta", switched_off);
+
+    SyntheticEcg ecg = Rhythm(70).Then("25N").Focus(c.focus).Rate(150).Then("30V").Rate(70).Then("15N").Ecg();
+    ecg.leads = c.leads;
+    ASSERT_TRUE(host.Play(EcgSignal(ecg)));
+    EXPECT_EQ(host.Errors(), "");
+    EXPECT_GE(host.Answer().Number("vent_count"), 25);
+  }
 }
 
 TEST(MadeClasses, StShowsInTheLeadsWhereItMoves) {
@@ -288,6 +317,16 @@ TEST(MadeClasses, OfAVentricularTachycardiaAmongPacedBeats) {
     EXPECT_EQ(played.Errors(), "");
     EXPECT_GE(played.Answer().Number("vent_count"), 20) << focus << ' ' << played.Letters();
   }
+}
+
+TEST(MadeClasses, TellAVeryFastRunAmongPacedBeats) {
+  Rhythm rhythm(60);
+  rhythm.Focus(7).Then("25P").Rate(200).Pause(0.3).Focus(10).Then("30P").Rate(60).Focus(7).Then("12P");
+  SyntheticEcg ecg = rhythm.Ecg();
+  ecg.spikes.erase(ecg.spikes.begin() + 25, ecg.spikes.begin() + 55);
+  const PlayedEcg played(ecg);
+  EXPECT_EQ(played.Errors(), "");
+  EXPECT_GT(played.CountPhrases("пароксизмальная желудочковая тахикардия"), 0) << played.Letters();
 }
 
 TEST(MadeClasses, OfPacedBeatsNeedNoKnownForm) {

@@ -96,6 +96,11 @@ inline int QrsExcessOver(int form) { return QrsOfComplex() - QrsWidthOfForm(form
 /// The two main forms differ distinctly in width.
 inline bool ChangedFormIsWider() { return QrsWidthOfForm(kChangedForm) - QrsWidthOfForm(kMainForm) > Dur20; }
 
+/// A ventricular beat, though the swings around it count as noise.
+inline bool IsBeatOfSwingTrain(const BeatEvidence& beat) {
+  return beat.swing_leads > 0 && beat.changed_leads > beat.similar_leads && beat.disturbance <= WeakLeadScoreLimit;
+}
+
 // ---- Noise
 
 inline int NoiseNear() { return CurrentComplex().ComplexNoiseTotalNear; }

@@ -137,6 +137,7 @@ int ClassOfLittleChange(const BeatEvidence& beat) {
 }
 
 int ClassOfBeatWithPause(const BeatEvidence& beat) {
+  if (IsBeatOfSwingTrain(beat)) return kVentricularBeat;
   if (beat.disturbance > LeadFactor10 || (HasWeakTiming() && beat.disturbance >= FiveSixthsOfLeads())) {
     return kArtefactBeat;
   }

@@ -1,6 +1,8 @@
 // A complex between two beats that are about one cycle apart is an artefact, an interpolated ventricular extrasystole,
 // or a beat of a fast run. It is never normal.
 
+#include <algorithm>
+
 #include "monitoring/classification/classifier/class_rules.h"
 
 namespace ecg::classifier {
@@ -8,8 +10,11 @@ namespace {
 
 // ---- Artefacts
 
-/// A single lead soon looks disturbed, as in a run, where the next beat cuts off each T wave. That proves nothing.
-int DisturbedLookingLeads(const BeatEvidence& beat) { return LeadCount > 1 ? beat.disturbed_looking_leads : 0; }
+/// Close to another beat one of the two T waves is cut off, so that a single lead looks disturbed. That proves nothing.
+int DisturbedLookingLeads(const BeatEvidence& beat) {
+  const bool close_to_another = std::min(CurrentRR(), NextRR()) < Dur600;
+  return LeadCount == 1 && close_to_another ? 0 : beat.disturbed_looking_leads;
+}
 
 bool IsDisturbedWithoutForm(const BeatEvidence& beat) {
   const bool disturbed = beat.disturbance >= WeakLeadScoreLimit || beat.disturbed_leads >= WeakLeadScoreLimit ||
@@ -32,10 +37,6 @@ bool IsFormlessInNoise(const BeatEvidence& beat) {
 }
 
 // ---- Ventricular beats
-
-bool IsBeatOfSwingTrain(const BeatEvidence& beat) {
-  return beat.swing_leads > 0 && beat.changed_leads > beat.similar_leads && beat.disturbance <= WeakLeadScoreLimit;
-}
 
 bool IsChangedInterpolatedBeat(const BeatEvidence& beat) {
   if (!HasGrade(kInterpolatedGrade) || beat.changed_leads < ClassQuorum || beat.change <= LeadFactor10) return false;
@@ -115,7 +116,10 @@ int ClassOfUnclaimedWedgedBeat(const BeatEvidence& beat) {
     const bool sure = HasMatch(kFurtherFormMatch) && distinct_change && beat.disturbed_leads < ClassQuorum;
     return sure ? kVentricularBeat : kUncertainVentricularBeat;
   }
-  if (HasMatch(kNoFormMatch) && EctopicFormMargin < 0 && LeadsAgainstBeat(beat) > LeadQuorum) return kArtefactBeat;
+  // In a fast run every T wave is cut off, so all leads look disturbed. But artefacts seldom repeat one another.
+  const bool repeats = IsLikePrevious() && IsLikePrevious(kLatestComplex);
+  const bool formless = HasMatch(kNoFormMatch) && EctopicFormMargin < 0;
+  if (formless && !repeats && LeadsAgainstBeat(beat) > LeadQuorum) return kArtefactBeat;
 
   const bool second_of_pair = CurrentFormMargin < EctopicFormMargin && HasClass(PreviousBeat, kVentricularGroup);
   const bool looks_ventricular =

@@ -5,6 +5,7 @@
 
 #include "base/rounding.h"
 #include "monitoring/classification/timing/beat_timing.h"
+#include "monitoring/p_waves/p_reference.h"
 #include "record_analysis/cycle_tables.h"
 
 namespace ecg::classifier {
@@ -68,15 +69,24 @@ void RenewAcrossVentricularBeat() {
   if (BeatCount >= 5 && IsWithinReach(cycle, 0.6)) RenewFromCycle(cycle, SecondPreviousRR());
 }
 
+/// Sinus P waves with a constant PQ: the beats are conducted, even if a sudden bundle branch block has made them pass
+/// for ventricular.
+bool FollowsConductedBeats() {
+  return SecondPreviousBeat >= 1 && PWaveTypes[SecondPreviousBeat] == kSinusP && PWaveTypes[PreviousBeat] == kSinusP &&
+         BeatPQ[PreviousBeat] > 0 && std::abs(BeatPQ[PreviousBeat] - BeatPQ[SecondPreviousBeat]) <= Dur20;
+}
+
 }  // namespace
 
 void RenewReferenceInSteadyRhythm() {
   RenewMeanOfRegularTriple();
-  if (!IsReferenceDue() || !HasOtherClass(SecondPreviousBeat, kVentricularGroup)) return;
-  if (HasClass(PreviousBeat, kVentricularGroup)) {
-    RenewAcrossVentricularBeat();
-  } else {
+  if (!IsReferenceDue()) return;
+  const bool none_was_ventricular =
+      HasOtherClass(PreviousBeat, kVentricularGroup) && HasOtherClass(SecondPreviousBeat, kVentricularGroup);
+  if (none_was_ventricular || FollowsConductedBeats()) {
     RenewFromPlainCycle();
+  } else if (HasOtherClass(SecondPreviousBeat, kVentricularGroup)) {
+    RenewAcrossVentricularBeat();
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "monitoring/p_waves/p_reference.h"
 #include "record_analysis/cycle_tables.h"
 #include "support/clean_beats.h"
 
@@ -88,6 +89,20 @@ TEST(TimingGrades, SteadyRhythmRenewsAReferenceThatIsDue) {
   UpdateReferenceRR();
   EXPECT_EQ(ReferenceRR, 180) << "the intervals around an interpolated beat are one cycle";
   EXPECT_EQ(RecordHeartRate, 167);
+
+  // Behind P waves that aren't conducted, the PQ changes from beat to beat.
+  for (const int previous_pq : {45, 46}) {
+    StartAround(160, 160, 160, 160);
+    for (int beat = SecondPreviousBeat; beat <= PreviousBeat; ++beat) {
+      BeatClasses[beat] = kVentricularBeat;
+      PWaveTypes[beat] = kSinusP;
+      BeatPQ[beat] = 40;
+    }
+    BeatPQ[PreviousBeat] = previous_pq;
+    ReferenceRRPosition = -2000;
+    UpdateReferenceRR();
+    EXPECT_EQ(ReferenceRR, previous_pq == 45 ? 160 : 200);
+  }
 }
 
 TEST(TimingGrades, WithoutANextIntervalOnlyTheHistoryIsCompared) {
