@@ -114,10 +114,9 @@ bool IsBeatOfVentricularRun(const BeatEvidence& beat) {
       (LatestComplex().EarlyPairFlag != 0 || HasClass(PreviousBeat, {kVentricularBeat, kAberrantBeat}));
   if (!in_fast_run || !MayBeVentricularRun(beat)) return false;
 
-  // Of two leads one is enough: the other may hum.
-  const float most_leads = LeadCount == 2 ? 1.0F : float{WeakLeadScoreLimit};
+  // Half of the leads are enough: a loose electrode can disturb one of two, or five of twelve.
   const bool changed =
-      beat.changed_leads >= most_leads || beat.wider_leads >= most_leads || beat.change >= ClassLimit36;
+      2 * beat.changed_leads >= LeadCount || 2 * beat.wider_leads >= LeadCount || beat.change >= ClassLimit36;
   const bool not_narrow = beat.narrower_leads < LeadFactor10 || QrsOfComplex() > Dur100;
   return (changed && not_narrow && beat.disturbance < LeadFactor10) ||
          (ShowsSwings(beat) && CurrentFormMargin < EctopicFormMargin);

@@ -41,11 +41,12 @@ bool LeadDiffersFrom(const QrsComplex& neighbour, int lead) {
          peak_differs(kBottomElement);
 }
 
-/// Number of leads that differ from at least two of the three neighbours.
+/// Number of leads that differ from at least two of the three neighbours. Noise makes every beat differ, so only good
+/// leads count.
 int CountOutstandingLeads() {
   int count = 0;
   for (int lead = 1; lead <= LeadCount; ++lead) {
-    if (CurrentComplex().LeadCodes[lead] <= kMissingLead) continue;
+    if (!IsGoodLead(lead)) continue;
     int differing = 0;
     for (const int neighbour : {kNewComplex, kLatestComplex, kPreviousComplex}) {
       if (LeadDiffersFrom(ComplexWindow[neighbour], lead)) ++differing;

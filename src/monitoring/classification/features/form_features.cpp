@@ -50,6 +50,11 @@ bool ShowsNeighbouringBeat(int lead) {
          LatestComplex().LeadCodes[lead] > kMissingLead;
 }
 
+/// A loose electrode disturbs the beats on both sides, too.
+bool IsPoorOnBothSides(int lead) {
+  return PreviousComplex().LeadCodes[lead] < kGoodLead && LatestComplex().LeadCodes[lead] < kGoodLead;
+}
+
 // ---- One lead
 
 class LeadJudgement {
@@ -192,12 +197,18 @@ class LeadJudgement {
 
 void ecg::ComputeFormFeatures(int form) {
   classifier::DemoteNoisiestLead(form);
+  int analysed = 0;
+  int of_loose_electrodes = 0;
   for (int lead = 1; lead <= LeadCount; ++lead) {
     const classifier::LeadView view(lead, form);
     if (classifier::IsFitForAnalysis(view)) {
       classifier::LeadJudgement(view).AddToFeatures();
+      ++analysed;
     } else if (classifier::ShowsNeighbouringBeat(lead)) {
       ++LeadFeatureCounts[kDisturbedLeads];
+      if (classifier::IsPoorOnBothSides(lead)) ++of_loose_electrodes;
     }
   }
+  // They say nothing against this beat, as long as another lead shows it.
+  if (analysed > 0) LeadFeatureCounts[kDisturbedLeads] -= of_loose_electrodes;
 }

@@ -42,7 +42,7 @@ class PauseDecision : Interval {
       if (SeriesIsTheRhythm()) TakeBackSeries();
     }
     if (!IsLong() || IsCompensation()) return;
-    if (NoisyLeads() >= LeadQuorumMajor) {
+    if (2 * NoisyLeads() > LeadCount) {
       BeatClasses[beat_] = kArtefactBeat;  // beats may be lost in that noise
       return;
     }

@@ -109,7 +109,7 @@ Stage ScreenSignal() {
     return SkipAsArtefact(Stage::kRestoreHiddenComplex);
   }
 
-  if (PreviousComplex().Onset > 0 && DemoteFaultyLeads() >= LeadQuorumMajor) {
+  if (PreviousComplex().Onset > 0 && 2 * DemoteFaultyLeads() > LeadCount) {
     // Whatever was odd about the beat before was the beginning of this.
     constexpr CodeSet kOddClasses{kVentricularBeat, kSupraventricularBeat, kLateBeat, kUncertainVentricularBeat,
                                   kPauseBeat};

@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <array>
+
 #include "monitoring/beat_numbers.h"
 #include "monitoring/classification/pauses.h"
 #include "monitoring/complex_window.h"
@@ -15,17 +18,31 @@ namespace {
 
 bool IsArtefact(int beat) { return HasClass(beat, kArtefactBeat); }
 
-/// The longer the interval, the more noise it has gathered, and the less it may be overlooked.
-bool IsLongQuietInterval(int rr) {
-  return (rr > Dur3000 && ActivityTotal < ScaledLimit800 + ActivityLimit) ||
-         (rr > Dur5000 && ActivityTotal < ScaledLimit3200) ||
-         (rr > 1.6 * Dur5000 && ActivityTotal < 3 * ScaledLimit3200 && CurrentComplex().DroppedLeadCount == 0);
+/// ActivityTotal as if every lead were as quiet as the best ones that show the beat: an electrode that hums or moves
+/// says nothing about the interval. One lead is enough for a beat on time. In an interval that exceeds the others it
+/// takes half of the leads (of two, one), for a single one of many easily misses a beat.
+int ActivityInQuietLeads() {
+  std::array<int, kMaxLeads> noise;
+  noise.fill(ActivityTotal);  // stays where the beat doesn't show well
+  for (int lead = 1; lead <= LeadCount; ++lead) {
+    if (CurrentComplex().LeadCodes[lead] >= kGoodLead) noise[lead - 1] = CurrentComplex().ComplexPrecedingNoise[lead];
+  }
+  std::ranges::sort(noise);
+  const bool beat_may_be_missed = CurrentRR() > 1.4 * std::max<int>(ReferenceRR, PreviousRR());
+  const int needed_leads = beat_may_be_missed ? (LeadCount + 1) / 2 : 1;
+  return std::min<int>(ActivityTotal, LeadCount * noise[needed_leads - 1]);
 }
 
-bool IsNoisyInterval() {
+/// The longer the interval, the more noise it has gathered, and the less it may be overlooked.
+bool IsLongQuietInterval(int rr, int activity) {
+  return (rr > Dur3000 && activity < ScaledLimit800 + ActivityLimit) || (rr > Dur5000 && activity < ScaledLimit3200) ||
+         (rr > 1.6 * Dur5000 && activity < 3 * ScaledLimit3200 && CurrentComplex().DroppedLeadCount == 0);
+}
+
+bool IsNoisyInterval(int activity) {
   const bool noisy_complex =
       CurrentComplex().ComplexNoiseTotalWide > NoiseLimit || PreviousComplex().ComplexNoiseTotalWide > NoiseLimit;
-  return (ActivityTotal > ScaledLimit400 && noisy_complex) || ActivityTotal > ActivityLimit ||
+  return (activity > ScaledLimit400 && noisy_complex) || activity > ActivityLimit ||
          (IsArtefact(CurrentBeat) && IsArtefact(PreviousBeat));
 }
 
@@ -90,9 +107,10 @@ void JudgeInterval() {
   }
   if (dead_leads >= LeadQuorumMajor && IsArtefact(CurrentBeat)) return;
 
-  if (IsLongQuietInterval(rr)) {
+  const int activity = ActivityInQuietLeads();
+  if (IsLongQuietInterval(rr, activity)) {
     ExamineForPause();
-  } else if (IsNoisyInterval()) {
+  } else if (IsNoisyInterval(activity)) {
     if (HasClass(CurrentBeat, kNormalBeat) || rr > 1.4 * ReferenceRR) BeatClasses[CurrentBeat] = kArtefactBeat;
   } else if (HasClass(CurrentBeat, kMissedStimulusBeat)) {
     JudgeMissedStimulus(rr);

@@ -62,6 +62,8 @@ bool MayBeExtrasystole() {
 void AskClassifierForExtrasystole() {
   const int beat_class = BeatClasses[CurrentBeat];
   const int subtype = BeatSubtype[CurrentBeat];
+  // The classifier leaves an artefact one.
+  if (beat_class == kArtefactBeat) BeatClasses[CurrentBeat] = kNormalBeat;
   ClassifyComplex();
   if (HasClass(CurrentBeat, kVentricularBeat)) return;
   BeatClasses[CurrentBeat] = beat_class;

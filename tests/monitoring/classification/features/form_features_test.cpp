@@ -83,6 +83,14 @@ TEST(FormFeatures, TellAChangedLeadFromADisturbedOne) {
   }
 }
 
+TEST(FormFeatures, ALeadThatIsNoisyInAllBeatsDisturbsThisOneOnlyWhereNoOtherIsLeft) {
+  for (const int lead_count : {1, 2}) {
+    Start(lead_count);
+    for (QrsComplex& complex : ComplexWindow) complex.LeadCodes[1] = kNoisyLead;
+    EXPECT_EQ(CountedFeatures(), std::vector{lead_count == 1 ? kDisturbedLeads : kSimilarLeads});
+  }
+}
+
 TEST(FormFeatures, ASpikeBehindTheQrsIsEnteredAsNoiseAtOnce) {
   Start(1);
   const int position = CurrentComplex().Onset + 32;

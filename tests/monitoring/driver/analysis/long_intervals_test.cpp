@@ -7,12 +7,12 @@ namespace {
 TEST(NoiseAndPause, OnlyAnIntervalWithATrustedSignalIsExamined) {
   const struct {
     const char* what;
-    int rr, activity, dead_leads, previous_class, beat_class, class_after;
+    int rr, noise_per_lead, dead_leads, previous_class, beat_class, class_after;
     bool examined;
-  } cases[]{{"ordinary", 200, 1600, 0, kNormalBeat, kNormalBeat, kNormalBeat, true},
-            {"noisy", 200, 1601, 0, kNormalBeat, kNormalBeat, kArtefactBeat, false},
-            {"noisy extrasystole", 200, 1601, 0, kNormalBeat, kVentricularBeat, kVentricularBeat, false},
-            {"noisy, but long", 751, 2399, 0, kNormalBeat, kArtefactBeat, kArtefactBeat, true},
+  } cases[]{{"ordinary", 200, 133, 0, kNormalBeat, kNormalBeat, kNormalBeat, true},
+            {"noisy", 200, 134, 0, kNormalBeat, kNormalBeat, kArtefactBeat, false},
+            {"noisy extrasystole", 200, 134, 0, kNormalBeat, kVentricularBeat, kVentricularBeat, false},
+            {"noisy, but long", 751, 199, 0, kNormalBeat, kArtefactBeat, kArtefactBeat, true},
             {"all leads dead", 220, 0, 12, kNormalBeat, kNormalBeat, kNormalBeat, false},
             {"all leads dead, late", 221, 0, 12, kNormalBeat, kNormalBeat, kArtefactBeat, false},
             {"after an artefact", 340, 0, 0, kArtefactBeat, kNormalBeat, kNormalBeat, false},
@@ -23,10 +23,32 @@ TEST(NoiseAndPause, OnlyAnIntervalWithATrustedSignalIsExamined) {
     StartSteadyRhythm(3);  // too few beats for ClassifyPause
     SetIntervals({200, 200, c.rr, 200, 200});
     SetClasses({c.previous_class, c.beat_class});
-    CurrentComplex().ComplexPrecedingNoise[1] = c.activity;
+    CurrentComplex().ComplexPrecedingNoise.Fill(c.noise_per_lead);
     CurrentComplex().DroppedLeadCount = c.dead_leads;
     JudgeNoiseAndPause();
     EXPECT_EQ(BeatClasses[CurrentBeat], c.class_after) << c.what;
+    EXPECT_EQ(PauseExamined, c.examined) << c.what;
+  }
+}
+
+TEST(NoiseAndPause, OneQuietLeadProvesABeatButNoPause) {
+  const struct {
+    const char* what;
+    int previous_rr, rr, quiet_leads, code_of_others;
+    bool examined;
+  } cases[]{{"electrodes hum", 200, 200, 1, kNoisyLead, true},
+            {"electrodes move a little", 200, 200, 1, kGoodLead, true},
+            {"a beat may have been missed", 200, 400, 5, kNoisyLead, false},
+            {"half of the leads show a pause", 200, 400, 6, kNoisyLead, true},
+            {"the rate has halved", 400, 400, 1, kNoisyLead, true}};
+  for (const auto& c : cases) {
+    StartSteadyRhythm(3);
+    SetIntervals({200, c.previous_rr, c.rr, 200, 200});
+    for (int lead = c.quiet_leads + 1; lead <= LeadCount; ++lead) {
+      CurrentComplex().LeadCodes[lead] = c.code_of_others;
+      CurrentComplex().ComplexPrecedingNoise[lead] = 600;
+    }
+    JudgeNoiseAndPause();
     EXPECT_EQ(PauseExamined, c.examined) << c.what;
   }
 }
