@@ -209,6 +209,6 @@ void ecg::ComputeFormFeatures(int form) {
       if (classifier::IsPoorOnBothSides(lead)) ++of_loose_electrodes;
     }
   }
-  // They say nothing against this beat, as long as another lead shows it.
+  // They say nothing against this beat, as long as another lead could be analysed.
   if (analysed > 0) LeadFeatureCounts[kDisturbedLeads] -= of_loose_electrodes;
 }
