@@ -37,15 +37,17 @@ TEST(BadElectrodes, LeaveRateExtrasystolesAndPausesToTheOtherLeads) {
 }
 
 TEST(BadElectrodes, HideNoVentricularTachycardia) {
-  const SyntheticEcg ecg = Rhythm(70).Then("25N").Focus(8).Rate(150).Then("30V").Rate(70).Then("15N").Ecg();
   const struct {
     std::vector<int> leads;
     BadElectrode electrode;
-  } cases[] = {{kAllLeads, {kOfLeftLeg, Disturbance::kHum, 300}},
-               {{2, 11}, {{2}, Disturbance::kHum, 300}},
-               {{2, 11}, {{1}, Disturbance::kHum, 300}}};
+    int focus;
+  } cases[] = {{kAllLeads, {kOfLeftLeg, Disturbance::kHum, 300}, 8},
+               {{2, 11}, {{2}, Disturbance::kHum, 150}, 8},
+               {{2, 11}, {{2}, Disturbance::kHum, 300}, 3},
+               {{2, 11}, {{1}, Disturbance::kHum, 300}, 8}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << "case " << &c - cases);
+    const SyntheticEcg ecg = Rhythm(70).Then("25N").Focus(c.focus).Rate(150).Then("30V").Rate(70).Then("15N").Ecg();
     const PlayedEcg played(ecg, {.leads = c.leads, .bad_electrode = c.electrode});
     EXPECT_EQ(played.Errors(), "");
     EXPECT_GE(played.Answer().Number("vent_count"), 25) << played.Events();
@@ -59,7 +61,7 @@ TEST(BadElectrodes, OfAPacedPatientHideNoExtrasystoles) {
   EXPECT_EQ(played.Answer().Number("vent_count"), 12) << played.Letters();
 }
 
-TEST(BadElectrodes, AreOutvotedByNoMoreThanOneOtherLead) {
+TEST(BadElectrodes, DontOutvoteTheOtherOfTwoLeads) {
   // The patient turns over, again and again.
   const SyntheticEcg ecg = Rhythm(70).Then("25N 10(V 5N b 7N) 10N").Ecg();
   const PlayedEcg played(ecg, {.leads = {2, 11}, .bad_electrode = {{1}, Disturbance::kWander, 8000}});

@@ -238,12 +238,16 @@ TEST(MadeClasses, TellABundleBranchBlockAtTwiceTheRateFromAVentricularRhythm) {
 }
 
 TEST(MadeClasses, OfVentricularBeatsTakeNoMoreThanTheLeadsThatAreLeft) {
+  const SyntheticEcg tachycardia = Rhythm(70).Then("25N").Focus(7).Rate(150).Then("30V").Rate(70).Then("15N").Ecg();
   const struct {
     std::vector<int> leads;
     /// Their places, from 0. All others are switched off.
     std::vector<int> left;
-    int focus;
-  } cases[] = {{kAllLeads, {1, 10}, 7}, {{7, 8}, {0}, 7}};
+    SyntheticEcg ecg;
+    int fewest, made;
+  } cases[] = {{kAllLeads, {1, 10}, Rhythm(75).Then("20N 10(V 5N) 10N").Ecg(), 10, 10},
+               {kAllLeads, {1, 10}, tachycardia, 25, 30},
+               {{7, 8}, {0}, tachycardia, 25, 30}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.left.size() << " of " << c.leads.size() << " leads");
     TestHost host(static_cast<int>(c.leads.size()));
@@ -251,11 +255,12 @@ TEST(MadeClasses, OfVentricularBeatsTakeNoMoreThanTheLeadsThatAreLeft) {
     for (const int place : c.left) switched_off[place] = '\0';
     host.Directory().Write("xotv.dta", switched_off);
 
-    SyntheticEcg ecg = Rhythm(70).Then("25N").Focus(c.focus).Rate(150).Then("30V").Rate(70).Then("15N").Ecg();
+    SyntheticEcg ecg = c.ecg;
     ecg.leads = c.leads;
     ASSERT_TRUE(host.Play(EcgSignal(ecg)));
     EXPECT_EQ(host.Errors(), "");
-    EXPECT_GE(host.Answer().Number("vent_count"), 25);
+    EXPECT_GE(host.Answer().Number("vent_count"), c.fewest);
+    EXPECT_LE(host.Answer().Number("vent_count"), c.made);
   }
 }
 
@@ -307,24 +312,25 @@ TEST(MadeClasses, OfPacedBeatsTellAPauseFromLooseElectrodes) {
   EXPECT_EQ(PlayedEcg(pause, {{1, 2, 3}}).Answer().Number("pause_count"), 1);
 }
 
+/// 30 ventricular beats without a stimulus. The first one comes so many seconds after a paced beat.
+SyntheticEcg RunAmongPacedBeats(int paced_focus, double rate, double coupling, int focus) {
+  Rhythm rhythm(60);
+  rhythm.Focus(paced_focus).Then("25P").Rate(rate).Pause(coupling).Focus(focus).Then("30P");
+  SyntheticEcg ecg = rhythm.Rate(60).Focus(paced_focus).Then("12P").Ecg();
+  ecg.spikes.erase(ecg.spikes.begin() + 25, ecg.spikes.begin() + 55);
+  return ecg;
+}
+
 TEST(MadeClasses, OfAVentricularTachycardiaAmongPacedBeats) {
   for (const int focus : {6, 7}) {
-    Rhythm rhythm(60);
-    rhythm.Then("25P").Rate(180).Pause(0.45).Focus(focus).Then("30P").Rate(60).Focus(0).Then("12P");
-    SyntheticEcg ecg = rhythm.Ecg();
-    ecg.spikes.erase(ecg.spikes.begin() + 25, ecg.spikes.begin() + 55);
-    const PlayedEcg played(ecg, {{1, 2, 3}});
+    const PlayedEcg played(RunAmongPacedBeats(0, 180, 0.45, focus), {{1, 2, 3}});
     EXPECT_EQ(played.Errors(), "");
     EXPECT_GE(played.Answer().Number("vent_count"), 20) << focus << ' ' << played.Letters();
   }
 }
 
 TEST(MadeClasses, TellAVeryFastRunAmongPacedBeats) {
-  Rhythm rhythm(60);
-  rhythm.Focus(7).Then("25P").Rate(200).Pause(0.3).Focus(10).Then("30P").Rate(60).Focus(7).Then("12P");
-  SyntheticEcg ecg = rhythm.Ecg();
-  ecg.spikes.erase(ecg.spikes.begin() + 25, ecg.spikes.begin() + 55);
-  const PlayedEcg played(ecg);
+  const PlayedEcg played(RunAmongPacedBeats(7, 200, 0.3, 10));
   EXPECT_EQ(played.Errors(), "");
   EXPECT_GT(played.CountPhrases("пароксизмальная желудочковая тахикардия"), 0) << played.Letters();
 }

@@ -9,12 +9,14 @@
 #include <random>
 
 #include "base/errors.h"
+#include "recording/raw_signal.h"
+#include "recording/record_signal.h"
+#include "support/synthetic_ecg.h"
 
 namespace ecg {
 namespace {
 
-constexpr int kFramesPerSecond = 250;
-constexpr std::size_t kFirstDisturbedFrame = 20 * kFramesPerSecond;
+constexpr std::size_t kFirstDisturbedFrame = 20 * kSamplesPerSecond;
 
 /// Gives the disturbance frame by frame, between -1 and 1.
 class Course {
@@ -22,23 +24,23 @@ class Course {
   explicit Course(Disturbance disturbance) : disturbance_(disturbance) {}
 
   double Next() {
-    ++frame_;
+    const double time = frame_++ / double{kSamplesPerSecond};
     switch (disturbance_) {
       case Disturbance::kHum:
-        return Wave(50);
+        return Wave(50, time);
       case Disturbance::kMuscle:
         return Chance();
       case Disturbance::kWander:
-        return Wave(0.3);
+        return Wave(0.3, time);
       case Disturbance::kJumps:
-        if (generator_() % kFramesPerSecond == 0) level_ = level_ == 0 ? Chance() : 0;  // about once a second
+        if (generator_() % kSamplesPerSecond == 0) level_ = level_ == 0 ? Chance() : 0;  // about once a second
         return level_;
     }
     return 0;
   }
 
  private:
-  double Wave(double hertz) const { return std::sin(2 * std::numbers::pi * hertz * frame_ / kFramesPerSecond); }
+  static double Wave(double hertz, double time) { return std::sin(2 * std::numbers::pi * hertz * time); }
   double Chance() { return generator_() / 2147483648.0 - 1; }
 
   const Disturbance disturbance_;
@@ -50,24 +52,23 @@ class Course {
 }  // namespace
 
 std::string WithBadElectrode(std::string signal, int lead_count, const BadElectrode& electrode) {
-  using Sample = std::int16_t;
-  using Range = std::numeric_limits<Sample>;
+  if (electrode.leads.empty()) return signal;
   const auto is_recorded = [lead_count](int lead) { return lead >= 1 && lead <= lead_count; };
   if (!std::ranges::all_of(electrode.leads, is_recorded)) throw Error("the bad electrode has leads that aren't there");
 
-  const std::size_t frames = signal.size() / (lead_count * sizeof(Sample));
+  using Range = std::numeric_limits<std::int16_t>;
+  std::vector<std::int16_t> samples(RawSampleCount(signal));
+  std::memcpy(samples.data(), signal.data(), samples.size() * sizeof(std::int16_t));
+  const std::size_t frames = samples.size() / lead_count;
   Course course(electrode.disturbance);
   for (std::size_t frame = kFirstDisturbedFrame; frame < frames; ++frame) {
     const double added = electrode.amplitude * course.Next();
     for (const int lead : electrode.leads) {
-      char* place = &signal.at((frame * lead_count + lead - 1) * sizeof(Sample));
-      Sample sample = 0;
-      std::memcpy(&sample, place, sizeof sample);
-      sample = static_cast<Sample>(std::clamp<double>(sample + added, Range::min(), Range::max()));
-      std::memcpy(place, &sample, sizeof sample);
+      std::int16_t& sample = samples[frame * lead_count + lead - 1];
+      sample = static_cast<std::int16_t>(std::clamp<long>(std::lround(sample + added), Range::min(), Range::max()));
     }
   }
-  return signal;
+  return SampleBytes(samples);
 }
 
 }  // namespace ecg

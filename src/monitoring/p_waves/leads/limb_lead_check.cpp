@@ -42,15 +42,10 @@ bool IsChestLead(int lead) { return LeadList[lead] >= kLeadV1; }
 /// A loose limb electrode disturbs two of the leads I, II and III, which then say nothing about the P wave, and all
 /// chest leads by a third of that. These are enough as long as most of them can be trusted.
 bool ChestLeadsAreEnough() {
-  int disturbed_limb_leads = 0;
-  for (const int lead : {kLeadI, kLeadII, kLeadIII}) {
-    disturbed_limb_leads += CurrentComplex().LeadCodes[lead] < kGoodLead;
-  }
-  int majority = 0;
-  for (int lead = kLeadIII + 1; lead <= LeadCount; ++lead) {
-    if (IsChestLead(lead)) majority += LeadPValid[lead] != 0 ? 1 : -1;
-  }
-  return disturbed_limb_leads >= 2 && majority > 0;
+  const int disturbed_limb_leads =
+      CountLeadsWhere([](int lead) { return lead <= kLeadIII && CurrentComplex().LeadCodes[lead] < kGoodLead; });
+  const int trusted_chest_leads = CountLeadsWhere([](int lead) { return IsChestLead(lead) && LeadPValid[lead] != 0; });
+  return disturbed_limb_leads >= 2 && 2 * trusted_chest_leads > CountLeadsWhere(IsChestLead);
 }
 
 /// The wave of the segment that reaches furthest in a direction; 0 = none.
