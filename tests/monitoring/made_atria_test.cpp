@@ -54,14 +54,6 @@ TEST(MadeAtria, PqIsMeasuredFromShortToVeryLong) {
   }
 }
 
-TEST(MadeAtria, PqIsMeasuredInTheChestLeadsWhenALimbElectrodeIsOff) {
-  SyntheticEcg ecg = Rhythm(75).Then("60N").Ecg();
-  ecg.leads_off = {{{20, 60}, {2, 3, 4, 5, 6}}};
-  const PlayedEcg played(ecg);
-  EXPECT_EQ(played.Errors(), "");
-  EXPECT_NEAR(played.Answer().Number("pq"), 0.16, 0.02);
-}
-
 TEST(MadeAtria, AnotherPacemakerOfTheHeartTakesOver) {
   const struct {
     const char* made;

@@ -1,7 +1,6 @@
 #include <cstdlib>
 
 #include "base/rounding.h"
-#include "monitoring/complex_window.h"
 #include "monitoring/p_waves/analysis_phases.h"
 #include "monitoring/p_waves/lead_waves.h"
 #include "monitoring/p_waves/leads/limb_waves.h"
@@ -38,15 +37,6 @@ bool HasAllLimbLeads() {
 /// The chest leads have electrodes of their own; the other limb leads are calculated from I and II. Limb leads that
 /// were taken out have moved the chest leads forward.
 bool IsChestLead(int lead) { return LeadList[lead] >= kLeadV1; }
-
-/// A loose limb electrode disturbs two of the leads I, II and III, which then say nothing about the P wave, and all
-/// chest leads by a third of that. These are enough as long as most of them can be trusted.
-bool ChestLeadsAreEnough() {
-  const int disturbed_limb_leads =
-      CountLeadsWhere([](int lead) { return lead <= kLeadIII && CurrentComplex().LeadCodes[lead] < kGoodLead; });
-  const int trusted_chest_leads = CountLeadsWhere([](int lead) { return IsChestLead(lead) && LeadPValid[lead] != 0; });
-  return disturbed_limb_leads >= 2 && 2 * trusted_chest_leads > CountLeadsWhere(IsChestLead);
-}
 
 /// The wave of the segment that reaches furthest in a direction; 0 = none.
 int LargestWave(int lead, int direction) {
@@ -91,7 +81,7 @@ bool CheckLimbLeads() {
 
   int invalid_leads = 0;
   for (const int lead : {kLeadI, kLeadII, kLeadIII}) invalid_leads += LeadPValid[lead] == 0;
-  if (invalid_leads >= 2 && !ChestLeadsAreEnough()) return false;
+  if (invalid_leads >= 2) return false;
 
   if (LeadPValid[kLeadI] == 0 || LeadPValid[kLeadII] == 0) {
     for (int lead = kLeadIII; lead <= LeadCount && !IsChestLead(lead); ++lead) LeadPValid[lead] = 0;

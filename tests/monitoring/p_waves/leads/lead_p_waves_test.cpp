@@ -122,10 +122,6 @@ TEST(PLimbLeads, TheDerivedLeadsDependOnIAndII) {
 
   LeadPValid[kLeadI] = 0;
   EXPECT_FALSE(CheckLimbLeads()) << "two of three are missing";
-  CurrentComplex().LeadCodes[kLeadI] = CurrentComplex().LeadCodes[kLeadIII] = kNoisyLead;
-  EXPECT_TRUE(CheckLimbLeads()) << "they are disturbed";
-  for (int lead = kLeadV1; lead < kLeadV1 + 3; ++lead) LeadPValid[lead] = 0;
-  EXPECT_FALSE(CheckLimbLeads()) << "and so is half of the chest leads";
   LeadList[3] = kLeadAvr;  // III is unusable
   EXPECT_TRUE(CheckLimbLeads());
 
