@@ -28,7 +28,9 @@ int ActivityInQuietLeads() {
     if (CurrentComplex().LeadCodes[lead] >= kGoodLead) noise[lead - 1] = CurrentComplex().ComplexPrecedingNoise[lead];
   }
   std::ranges::sort(noise);
-  const bool beat_may_be_missed = CurrentRR() > 1.4 * std::max<int>(ReferenceRR, PreviousRR());
+  // The interval before says what is usual, unless it was so long that beats may be missing in both.
+  const int usual = PreviousRR() < Dur2000 ? std::max<int>(ReferenceRR, PreviousRR()) : int{ReferenceRR};
+  const bool beat_may_be_missed = CurrentRR() > 1.4 * usual;
   const int needed_leads = beat_may_be_missed ? (LeadCount + 1) / 2 : 1;
   return std::min<int>(ActivityTotal, LeadCount * noise[needed_leads - 1]);
 }

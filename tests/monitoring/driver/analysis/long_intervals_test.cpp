@@ -40,7 +40,8 @@ TEST(NoiseAndPause, OneQuietLeadProvesABeatButNoPause) {
             {"electrodes move a little", 200, 200, 1, kGoodLead, true},
             {"a beat may have been missed", 200, 400, 5, kNoisyLead, false},
             {"half of the leads show a pause", 200, 400, 6, kNoisyLead, true},
-            {"the rate has halved", 400, 400, 1, kNoisyLead, true}};
+            {"the rate has halved", 400, 400, 1, kNoisyLead, true},
+            {"beats may have been missed twice", 500, 500, 1, kNoisyLead, false}};
   for (const auto& c : cases) {
     StartSteadyRhythm(3);
     SetIntervals({200, c.previous_rr, c.rr, 200, 200});
