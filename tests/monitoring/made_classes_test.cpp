@@ -65,6 +65,13 @@ TEST(MadeClasses, OfExtrasystolesHaveTheirMarksAndPhrases) {
   }
 }
 
+/// What hosts send as four leads: I, II, III and aVR.
+TEST(MadeClasses, OfExtrasystolesInFourLimbLeads) {
+  const PlayedEcg played(Rhythm(75).Then("25N V 8N VV 8N 4V 12N").Ecg(), {{1, 2, 3, 4}});
+  EXPECT_EQ(played.Errors(), "");
+  EXPECT_EQ(played.Answer().Number("vent_count"), 7);
+}
+
 TEST(MadeClasses, StayNormalWhereAnEarlyBeatCutsTheTWave) {
   SyntheticEcg ecg = Rhythm(75).Then("25N 5(VNN) 12N").Ecg();
   for (std::size_t i = 1; i < ecg.beats.size(); ++i) {

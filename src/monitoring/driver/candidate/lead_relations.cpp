@@ -213,9 +213,9 @@ bool IsFalseInTwelveLeads() {
 }
 
 /// Returns whether complex 1 stems from one electrode. Each test needs its leads at their places: unusable leads that
-/// were taken out shift those behind them.
+/// were taken out shift those behind them, and most recordings of four leads have I, II, III and aVR instead.
 bool RunElectrodeTest() {
-  if (RecordedLeadCount == 4) return LeadCount == 4 && IsFalseInFourLeads();
+  if (RecordedLeadCount == 4) return LeadCount == 4 && LeadList[kRowV2] == kLeadV2 && IsFalseInFourLeads();
   const bool has_limb_leads =
       LeadCount >= 3 && LeadList[1] == kLeadI && LeadList[2] == kLeadII && LeadList[3] == kLeadIII;
   if (RecordedLeadCount != kMaxLeads || !has_limb_leads || !LatestIsUnlikeAnyForm()) return false;
