@@ -229,6 +229,27 @@ TEST(MadeClasses, FollowASlowHeartThatDoublesItsRateInOneLead) {
   EXPECT_NEAR(played.Answer().Number("heartRate"), 76, 4);
 }
 
+TEST(MadeClasses, OfASinusRhythmThatIsSuddenlyFastAreSoonNormal) {
+  // The patient wakes up with a start.
+  const SyntheticEcg sinus = Rhythm(50).Then("25N").Towards(110, 6).Then("150N").Ecg();
+  const SyntheticEcg atrial = Rhythm(50).Then("25N").Rate(110).Then("150I").Ecg();
+  // Its P waves come at nearly the same rate.
+  SyntheticEcg ventricular = Rhythm(50).Then("25N").Rate(101).Then("150P").Ecg();
+  ventricular.spikes.clear();
+  for (double p_wave = 30.6; p_wave < 119.0; p_wave += 60.0 / 102) {
+    ventricular.beats.push_back({p_wave, BeatKind::kBlockedP});
+  }
+  std::ranges::stable_sort(ventricular.beats, {}, &SyntheticBeat::time);
+  for (const auto& leads : {kTwoLeads, kThreeLeads, kAllLeads}) {
+    SCOPED_TRACE(testing::Message() << leads.size() << " leads");
+    const PlayedEcg played(sinus, {leads});
+    EXPECT_EQ(played.Errors(), "");
+    EXPECT_LE(played.Answer().Number("svent_count"), 30) << played.Events();
+    EXPECT_GE(PlayedEcg(atrial, {leads}).Answer().Number("svent_count"), 100);
+    EXPECT_GE(PlayedEcg(ventricular, {leads}).Answer().Number("vent_count"), 140);
+  }
+}
+
 TEST(MadeClasses, TellABundleBranchBlockAtTwiceTheRateFromAVentricularRhythm) {
   // A 2:1 block ends, but one bundle can't follow.
   const SyntheticEcg conducted = Rhythm(35).Then("20N").Rate(70).Then("80L").Ecg();

@@ -51,10 +51,23 @@ void RenewFromCycle(int cycle, int interval_before) {
   }
 }
 
+bool NoneWasVentricular() {
+  return HasOtherClass(PreviousBeat, kVentricularGroup) && HasOtherClass(SecondPreviousBeat, kVentricularGroup);
+}
+
+/// Sinus P waves with a constant PQ: the beats are conducted, even if a sudden bundle branch block or a sudden rise of
+/// the rate has made them pass for extrasystoles.
+bool FollowsConductedBeats() {
+  return SecondPreviousBeat >= 1 && PWaveTypes[SecondPreviousBeat] == kSinusP && PWaveTypes[PreviousBeat] == kSinusP &&
+         BeatPQ[PreviousBeat] > 0 && std::abs(BeatPQ[PreviousBeat] - BeatPQ[SecondPreviousBeat]) <= Dur20;
+}
+
 void RenewFromPlainCycle() {
   const bool after_lone_extrasystole =
       HasClass(PreviousBeat, kSupraventricularBeat) && HasOtherMark(PreviousBeat, {kRunMark, kParoxysmMark});
-  if (after_lone_extrasystole || !IsWithinReach(CurrentRR(), 0.7)) return;
+  // In a ventricular tachycardia, P waves of nearly its rate can stand before the beats for a while.
+  const bool faster_sinus_rhythm = CurrentRR() < ReferenceRR && NoneWasVentricular() && FollowsConductedBeats();
+  if (after_lone_extrasystole || !(faster_sinus_rhythm || IsWithinReach(CurrentRR(), 0.7))) return;
 
   // A sudden tachycardia only becomes the basic rhythm after two minutes.
   const bool sudden_tachycardia =
@@ -69,21 +82,12 @@ void RenewAcrossVentricularBeat() {
   if (BeatCount >= 5 && IsWithinReach(cycle, 0.6)) RenewFromCycle(cycle, SecondPreviousRR());
 }
 
-/// Sinus P waves with a constant PQ: the beats are conducted, even if a sudden bundle branch block has made them pass
-/// for ventricular.
-bool FollowsConductedBeats() {
-  return SecondPreviousBeat >= 1 && PWaveTypes[SecondPreviousBeat] == kSinusP && PWaveTypes[PreviousBeat] == kSinusP &&
-         BeatPQ[PreviousBeat] > 0 && std::abs(BeatPQ[PreviousBeat] - BeatPQ[SecondPreviousBeat]) <= Dur20;
-}
-
 }  // namespace
 
 void RenewReferenceInSteadyRhythm() {
   RenewMeanOfRegularTriple();
   if (!IsReferenceDue()) return;
-  const bool none_was_ventricular =
-      HasOtherClass(PreviousBeat, kVentricularGroup) && HasOtherClass(SecondPreviousBeat, kVentricularGroup);
-  if (none_was_ventricular || FollowsConductedBeats()) {
+  if (NoneWasVentricular() || FollowsConductedBeats()) {
     RenewFromPlainCycle();
   } else if (HasOtherClass(SecondPreviousBeat, kVentricularGroup)) {
     RenewAcrossVentricularBeat();
