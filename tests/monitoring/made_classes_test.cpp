@@ -292,6 +292,20 @@ TEST(MadeClasses, OfVentricularBeatsTakeNoMoreThanTheLeadsThatAreLeft) {
   }
 }
 
+/// V2 to V5 say little about the P waves of a fast heart: the few leads beside them have to do.
+TEST(MadeClasses, AreFoundInAFastHeartWithLimbLeadsSwitchedOff) {
+  for (const std::string switched_off : {"101111000000", "011111000000", "111111000000"}) {
+    SCOPED_TRACE(switched_off);
+    std::string flags;
+    for (const char flag : switched_off) flags += static_cast<char>(flag - '0');
+    TestHost host(12);
+    host.Directory().Write("xotv.dta", flags);
+    ASSERT_TRUE(host.Play(EcgSignal(Rhythm(120).Then("30N 5(V 5N) 15N").Ecg())));
+    EXPECT_EQ(host.FramesBefore(), TestHost::kInitialFrames);
+    EXPECT_EQ(host.Answer().Number("vent_count"), 5);
+  }
+}
+
 TEST(MadeClasses, StShowsInTheLeadsWhereItMoves) {
   const struct {
     std::vector<int> leads;

@@ -11,6 +11,7 @@
 #include "record_analysis/p_waves/pp_interval.h"
 #include "record_analysis/p_waves/pq_interval.h"
 #include "record_analysis/record_setup.h"
+#include "record_analysis/rhythm/rhythm_terms.h"
 #include "recording/working_files.h"
 
 namespace ecg {
@@ -60,6 +61,12 @@ PVotes VotesFor(int pass, int cycle) {
   return votes;
 }
 
+/// How many leads have to vote for a cycle. In a fast heart V2 to V5 can't: with limb leads switched off, fewer may be
+/// left than LeadLimit6 asks for, and no cycle would ever do.
+int VotesNeeded() {
+  return std::min<int>(LeadLimit6, static_cast<int>(std::ranges::count_if(LeadsOfRecord(), rhythm::ShowsAtria)));
+}
+
 /// Finds the cycles of a pass whose P waves are about as large as most.
 class CharacteristicCycleSearch {
  public:
@@ -93,13 +100,14 @@ class CharacteristicCycleSearch {
 
   void CollectCandidates(bool with_premature) {
     candidate_sizes_.clear();
+    const int votes_needed = VotesNeeded();
     for (int cycle = 1; cycle <= Cikl[pass_]; ++cycle) {
       const bool typical = CycleType[pass_][cycle] < kExcludedCycle && CycleQrsOnset[pass_][cycle] > 0 &&
                            ReferenceFormMatch[pass_][cycle] > 0;
       votes_[cycle] = typical && (with_premature || !IsPremature(cycle)) ? VotesFor(pass_, cycle) : PVotes{};
       const auto [leads, size_sum] = votes_[cycle];
       // The second of two passes has most of the leads with large T waves.
-      if (leads >= LeadLimit6 || (pass_ == 2 && PassCount == 2 && leads >= 2)) candidate_sizes_.push_back(size_sum);
+      if (leads >= votes_needed || (pass_ == 2 && PassCount == 2 && leads >= 2)) candidate_sizes_.push_back(size_sum);
     }
     CharacteristicCycleCount[pass_] = candidate_sizes_.size();
   }
