@@ -91,7 +91,10 @@ void BinaryFile::TakePermissionsOf(const std::string& path) {
   fchmod(descriptor_, rights | S_IRUSR | S_IWUSR);
 }
 
-IoResult BinaryFile::Sync() { return fsync(descriptor_) == 0 ? IoResult::kOk : IoResult::kWriteFailed; }
+IoResult BinaryFile::Sync() {
+  // EINVAL: this file system has nothing to wait for.
+  return fsync(descriptor_) == 0 || errno == EINVAL ? IoResult::kOk : IoResult::kWriteFailed;
+}
 
 IoResult BinaryFile::Close() {
   if (descriptor_ < 0) return IoResult::kOk;

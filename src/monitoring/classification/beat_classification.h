@@ -26,7 +26,7 @@ RECORDED(Integer) EctopicFormMargin;
 // Entries of LeadFeatureCounts.
 inline constexpr int kChangedLeads = 0;
 inline constexpr int kSimilarLeads = 1;
-inline constexpr int kDisturbedLeads = 2;  ///< unusable; of a loose electrode only when no other lead is left
+inline constexpr int kDisturbedLeads = 2;  ///< unusable, but not in both beats around it, unless no other lead is left
 inline constexpr int kLeftOutLeads = 3;    ///< with a very wide QRS or much activity between the beats
 inline constexpr int kWiderLeads = 4;
 inline constexpr int kCleanChangedLeads = 5;  ///< changed, and hardly disturbed

@@ -62,7 +62,7 @@ bool MayBeExtrasystole() {
 void AskClassifierForExtrasystole() {
   const int beat_class = BeatClasses[CurrentBeat];
   const int subtype = BeatSubtype[CurrentBeat];
-  // The classifier leaves an artefact one.
+  // What comes to the classifier as an artefact stays one.
   if (beat_class == kArtefactBeat) BeatClasses[CurrentBeat] = kNormalBeat;
   ClassifyComplex();
   if (HasClass(CurrentBeat, kVentricularBeat)) return;

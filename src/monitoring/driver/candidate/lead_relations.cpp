@@ -213,7 +213,7 @@ bool IsFalseInTwelveLeads() {
 }
 
 /// Returns whether complex 1 stems from one electrode. Each test needs its leads at their places: unusable leads that
-/// were taken out shift those behind them, and most recordings of four leads have I, II, III and aVR instead.
+/// were taken out shift those behind them, and a host's four leads are listed as I, II, III and aVR.
 bool RunElectrodeTest() {
   if (RecordedLeadCount == 4) return LeadCount == 4 && LeadList[kRowV2] == kLeadV2 && IsFalseInFourLeads();
   const bool has_limb_leads =

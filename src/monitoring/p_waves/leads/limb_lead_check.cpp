@@ -81,6 +81,7 @@ bool CheckLimbLeads() {
 
   int invalid_leads = 0;
   for (const int lead : {kLeadI, kLeadII, kLeadIII}) invalid_leads += LeadPValid[lead] == 0;
+  // The chest leads alone won't do: a third of what moves a limb electrode reaches them, and looks like fibrillation.
   if (invalid_leads >= 2) return false;
 
   if (LeadPValid[kLeadI] == 0 || LeadPValid[kLeadII] == 0) {

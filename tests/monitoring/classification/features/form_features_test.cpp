@@ -89,6 +89,12 @@ TEST(FormFeatures, ALeadThatIsNoisyInAllBeatsDisturbsThisOneOnlyWhereNoOtherIsLe
     for (QrsComplex& complex : ComplexWindow) complex.LeadCodes[1] = kNoisyLead;
     EXPECT_EQ(CountedFeatures(), std::vector{lead_count == 1 ? kDisturbedLeads : kSimilarLeads});
   }
+  for (const int good_complex : {kPreviousComplex, kLatestComplex}) {
+    Start(2);
+    for (QrsComplex& complex : ComplexWindow) complex.LeadCodes[1] = kNoisyLead;
+    ComplexWindow[good_complex].LeadCodes[1] = kGoodLead;
+    EXPECT_EQ(CountedFeatures(), (std::vector{kSimilarLeads, kDisturbedLeads})) << "not in all beats";
+  }
 }
 
 TEST(FormFeatures, ASpikeBehindTheQrsIsEnteredAsNoiseAtOnce) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <tuple>
 
 #include "monitoring/p_waves/p_reference.h"
 #include "record_analysis/cycle_tables.h"
@@ -91,17 +92,19 @@ TEST(TimingGrades, SteadyRhythmRenewsAReferenceThatIsDue) {
   EXPECT_EQ(RecordHeartRate, 167);
 
   // Behind P waves that aren't conducted, the PQ changes from beat to beat.
-  for (const int previous_pq : {45, 46}) {
+  for (const auto& [previous_p, previous_pq, reference] :
+       {std::tuple(kSinusP, 45, 160), std::tuple(kSinusP, 46, 200), std::tuple(kLowAtrialP, 45, 200)}) {
     StartAround(160, 160, 160, 160);
     for (int beat = SecondPreviousBeat; beat <= PreviousBeat; ++beat) {
       BeatClasses[beat] = kVentricularBeat;
       PWaveTypes[beat] = kSinusP;
       BeatPQ[beat] = 40;
     }
+    PWaveTypes[PreviousBeat] = previous_p;
     BeatPQ[PreviousBeat] = previous_pq;
     ReferenceRRPosition = -2000;
     UpdateReferenceRR();
-    EXPECT_EQ(ReferenceRR, previous_pq == 45 ? 160 : 200);
+    EXPECT_EQ(ReferenceRR, reference);
   }
 }
 
