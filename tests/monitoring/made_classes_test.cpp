@@ -242,11 +242,13 @@ TEST(MadeClasses, OfASinusRhythmThatIsSuddenlyFastAreSoonNormal) {
   std::ranges::stable_sort(ventricular.beats, {}, &SyntheticBeat::time);
   for (const auto& leads : {kTwoLeads, kThreeLeads, kAllLeads}) {
     SCOPED_TRACE(testing::Message() << leads.size() << " leads");
-    const PlayedEcg played(sinus, {leads});
-    EXPECT_EQ(played.Errors(), "");
-    EXPECT_LE(played.Answer().Number("svent_count"), 30) << played.Events();
-    EXPECT_GE(PlayedEcg(atrial, {leads}).Answer().Number("svent_count"), 100);
-    EXPECT_GE(PlayedEcg(ventricular, {leads}).Answer().Number("vent_count"), 140);
+    const PlayedEcg played_sinus(sinus, {leads});
+    const PlayedEcg played_atrial(atrial, {leads});
+    const PlayedEcg played_ventricular(ventricular, {leads});
+    EXPECT_EQ(played_sinus.Errors() + played_atrial.Errors() + played_ventricular.Errors(), "");
+    EXPECT_LE(played_sinus.Answer().Number("svent_count"), 30) << played_sinus.Events();
+    EXPECT_GE(played_atrial.Answer().Number("svent_count"), 100);
+    EXPECT_GE(played_ventricular.Answer().Number("vent_count"), 140);
   }
 }
 
@@ -266,22 +268,20 @@ TEST(MadeClasses, TellABundleBranchBlockAtTwiceTheRateFromAVentricularRhythm) {
 }
 
 TEST(MadeClasses, OfVentricularBeatsTakeNoMoreThanTheLeadsThatAreLeft) {
+  const std::vector<int> all_but_two = {1, 3, 4, 5, 6, 7, 8, 9, 10, 12};
   const SyntheticEcg tachycardia = Rhythm(70).Then("25N").Focus(7).Rate(150).Then("30V").Rate(70).Then("15N").Ecg();
   const struct {
     std::vector<int> leads;
-    /// Their places, from 0. All others are switched off.
-    std::vector<int> left;
+    std::vector<int> switched_off;
     SyntheticEcg ecg;
     int fewest, made;
-  } cases[] = {{kAllLeads, {1, 10}, Rhythm(75).Then("20N 10(V 5N) 10N").Ecg(), 10, 10},
-               {kAllLeads, {1, 10}, tachycardia, 25, 30},
-               {{7, 8}, {0}, tachycardia, 25, 30}};
+  } cases[] = {{kAllLeads, all_but_two, Rhythm(75).Then("20N 10(V 5N) 10N").Ecg(), 10, 10},
+               {kAllLeads, all_but_two, tachycardia, 25, 30},
+               {{7, 8}, {2}, tachycardia, 25, 30}};
   for (const auto& c : cases) {
-    SCOPED_TRACE(testing::Message() << c.left.size() << " of " << c.leads.size() << " leads");
+    SCOPED_TRACE(testing::Message() << c.switched_off.size() << " of " << c.leads.size() << " leads are off");
     TestHost host(static_cast<int>(c.leads.size()));
-    std::string switched_off(12, '\1');
-    for (const int place : c.left) switched_off[place] = '\0';
-    host.Directory().Write("xotv.dta", switched_off);
+    host.Directory().SwitchLeadsOff(c.switched_off);
 
     SyntheticEcg ecg = c.ecg;
     ecg.leads = c.leads;
@@ -294,13 +294,13 @@ TEST(MadeClasses, OfVentricularBeatsTakeNoMoreThanTheLeadsThatAreLeft) {
 
 /// V2 to V5 say little about the P waves of a fast heart: the few leads beside them have to do.
 TEST(MadeClasses, AreFoundInAFastHeartWithLimbLeadsSwitchedOff) {
-  for (const std::string switched_off : {"101111000000", "011111000000", "111111000000"}) {
-    SCOPED_TRACE(switched_off);
-    std::string flags;
-    for (const char flag : switched_off) flags += static_cast<char>(flag - '0');
+  const std::vector<int> cases[] = {{1, 3, 4, 5, 6}, {2, 3, 4, 5, 6}, {1, 2, 3, 4, 5, 6}};
+  for (const std::vector<int>& switched_off : cases) {
+    SCOPED_TRACE(testing::PrintToString(switched_off));
     TestHost host(12);
-    host.Directory().Write("xotv.dta", flags);
+    host.Directory().SwitchLeadsOff(switched_off);
     ASSERT_TRUE(host.Play(EcgSignal(Rhythm(120).Then("30N 5(V 5N) 15N").Ecg())));
+    EXPECT_EQ(host.Errors(), "");
     EXPECT_EQ(host.FramesBefore(), TestHost::kInitialFrames);
     EXPECT_EQ(host.Answer().Number("vent_count"), 5);
   }

@@ -180,9 +180,7 @@ std::string StartFingerprint() {
 /// All of the above in one, with leads that the recorder calls bad (from 1).
 std::string ResultOfStart(const RealRecording& recording, const std::vector<int>& bad_leads = {}) {
   TestHost host(recording.lead_count);
-  std::string flags(kMaxLeads, '\0');
-  for (const int lead : bad_leads) flags[lead - 1] = 1;
-  host.Directory().Write("xotv.dta", flags);
+  host.Directory().SwitchLeadsOff(bad_leads);
   if (!host.Start(recording.signal)) return "refused";
   EXPECT_EQ(LeadCount, recording.lead_count - std::ssize(bad_leads));
 

@@ -9,6 +9,7 @@
 #include <stdexcept>
 
 #include "base/record_file.h"
+#include "recording/lead_list.h"
 #include "recording/working_files.h"
 
 namespace ecg {
@@ -88,6 +89,12 @@ void WorkingDirectory::DescribeSex(bool male) const { AddLine(*this, kPersonSect
 
 void WorkingDirectory::DescribeAge(int years) const {
   AddLine(*this, kPersonSection, "BirthDate=01.01." + std::to_string(kRecordingYear - years));
+}
+
+void WorkingDirectory::SwitchLeadsOff(const std::vector<int>& leads) const {
+  std::string flags(kMaxLeads, '\0');
+  for (const int lead : leads) flags.at(lead - 1) = 1;
+  Write("xotv.dta", flags);
 }
 
 std::string RandomBytes(std::size_t size, unsigned seed) {

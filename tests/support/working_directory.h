@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace ecg {
 
@@ -30,6 +31,8 @@ class WorkingDirectory {
   /// Change the patient of the description.
   void DescribeSex(bool male) const;
   void DescribeAge(int years) const;
+  /// Marks leads as unusable, by their place in a frame (from 1). All others are used.
+  void SwitchLeadsOff(const std::vector<int>& leads) const;
 
  private:
   std::string path_;
